@@ -1,9 +1,9 @@
 import { calculateVarint32, calculateVarint64, zigZagDecode32, zigZagDecode64, zigZagEncode32, zigZagEncode64 } from './varints.ts'
 
-/** What bytes can be taken from. A list holds one number for each byte. */
+/** Everything from which bytes can be taken. An array has one number for each byte. */
 type ByteSource = ByteBuffer | ArrayBuffer | Uint8Array | number[]
 
-/** A number that was read at a given position, and the bytes that it took there. */
+/** A number that was read at a given position, and its length in bytes. */
 interface VarintAt<Value> {
   value: Value
   length: number
@@ -13,11 +13,9 @@ const DEFAULT_CAPACITY = 16
 const EMPTY = new ArrayBuffer(0)
 
 /**
- * Bytes that grow as they are written, with a position and a window.
- *
- * An operation without a position works at `offset` and moves it on; one with a position leaves `offset` alone.
- * Writes go on behind `limit`; `flip` turns what was written into the window that is read. Reads end with the bytes that
- * there are, not with the window.
+ * A buffer that grows when it is written to. `offset` is the current position, and `limit` the end of the window.
+ * Methods without a position work at `offset` and move it. Those with a position do not. Reading and writing can go beyond
+ * `limit`: reading up to the capacity, writing without an end. `flip` makes the written bytes the window.
  */
 export class ByteBuffer {
   static readonly VERSION = '0.0.1'
@@ -28,18 +26,18 @@ export class ByteBuffer {
   static readonly DEFAULT_NOASSERT = false
 
   offset = 0
-  /** The end of the window. */
+  /** End of the window. */
   limit: number
-  /** The position that `reset` returns to; none below 0. */
+  /** The position to which `reset` returns; -1 if there is none. */
   markedOffset = -1
   littleEndian: boolean
-  /** Leaves out the checks of arguments. */
+  /** Whether arguments are not checked. */
   noAssert: boolean
 
   #bytes!: Uint8Array<ArrayBuffer>
   #view!: DataView<ArrayBuffer>
 
-  // Other names of the same operations; see the end of this file.
+  // Other names of the same methods. They are added at the end of this file.
   declare readByte: ByteBuffer['readInt8']
   declare readUInt8: ByteBuffer['readUint8']
   declare readShort: ByteBuffer['readInt16']
@@ -76,7 +74,7 @@ export class ByteBuffer {
     return new ByteBuffer(capacity, littleEndian, noAssert)
   }
 
-  /** A buffer over the bytes of the source; only a list is copied. */
+  /** Creates a buffer on the bytes of the source. Only an array is copied. */
   static wrap(source: ByteSource, littleEndian?: boolean, noAssert?: boolean): ByteBuffer {
     if (source instanceof ByteBuffer) {
       const clone = source.clone()
@@ -90,7 +88,7 @@ export class ByteBuffer {
     return result.#setWindow(bytes.byteOffset, bytes.byteOffset + bytes.length)
   }
 
-  /** A new buffer with the windows of the sources, one behind the other. */
+  /** Creates a buffer with the windows of all sources, one after the other. */
   static concat(sources: ByteSource[], littleEndian?: boolean, noAssert?: boolean): ByteBuffer {
     const parts = sources.map((source) => (source instanceof ByteBuffer ? source : ByteBuffer.wrap(source)).#window)
     const result = new ByteBuffer(
@@ -106,7 +104,7 @@ export class ByteBuffer {
     return result
   }
 
-  /** The memory behind the buffer, which others may share. Growth replaces it. */
+  /** The memory of this buffer, which other buffers may share. It is replaced when the buffer grows. */
   get buffer(): ArrayBuffer {
     return this.#bytes.buffer
   }
@@ -214,7 +212,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** @returns the number of bytes written when a position is given */
+  /** @returns the number of written bytes if a position is given */
   writeVarint32(value: number): this
   writeVarint32(value: number, position: number): number
   writeVarint32(value: number, position?: number): this | number
@@ -228,7 +226,7 @@ export class ByteBuffer {
     return position === undefined ? this : size
   }
 
-  /** Fails with an error marked `truncated` when the window ends within the number. */
+  /** Throws an error with the property `truncated` if the window ends within the number. */
   readVarint32(): number
   readVarint32(position: number): VarintAt<number>
   readVarint32(position?: number): number | VarintAt<number>
@@ -259,7 +257,7 @@ export class ByteBuffer {
     return typeof read === 'number' ? zigZagDecode32(read) : { ...read, value: zigZagDecode32(read.value) }
   }
 
-  /** @returns the number of bytes written when a position is given */
+  /** @returns the number of written bytes if a position is given */
   writeVarint64(value: bigint | number): this
   writeVarint64(value: bigint | number, position: number): number
   writeVarint64(value: bigint | number, position?: number): this | number
@@ -303,7 +301,7 @@ export class ByteBuffer {
     return typeof read === 'bigint' ? zigZagDecode64(read) : { ...read, value: zigZagDecode64(read.value) }
   }
 
-  /** Writes the window of the source, which is used up by it. */
+  /** Writes the window of the source, and moves the source's `offset` behind it. */
   append(source: ByteSource, position?: number): this {
     this.#check(position, 0)
     const from = source instanceof ByteBuffer ? source : ByteBuffer.wrap(source)
@@ -321,7 +319,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** Writes the window of the source so that it ends at the position. What does not fit in front makes room for itself. */
+  /** Writes the window of the source so that it ends at the position. If there is too little room before it, the buffer grows. */
   prepend(source: ByteSource, position?: number): this {
     let end = this.#check(position, 0)
     const from = source instanceof ByteBuffer ? source : ByteBuffer.wrap(source)
@@ -350,13 +348,13 @@ export class ByteBuffer {
     return this
   }
 
-  /** The next bytes as a buffer that shares them. */
+  /** Returns the next bytes as a buffer that shares the memory. */
   readBytes(length: number, position?: number): ByteBuffer {
     const start = this.#check(position, length)
     return this.#pass(length, position, this.slice(start, start + length))
   }
 
-  /** A new buffer with a copy of the bytes. */
+  /** Returns a buffer with a copy of the bytes. */
   copy(begin?: number, end?: number): ByteBuffer {
     const [from, to] = this.#checkRange(begin, end)
     const result = new ByteBuffer(0, this.littleEndian, this.noAssert)
@@ -383,7 +381,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** @param value a number, or a text whose first character counts */
+  /** @param value a number, or a text, of which the first character is used */
   fill(value: number | string, begin?: number, end?: number): this {
     const byte = typeof value === 'string' && value ? value.charCodeAt(0) : (value as number)
     this.#checkInteger(byte)
@@ -394,12 +392,12 @@ export class ByteBuffer {
     return this
   }
 
-  /** Makes what was written the window to read. */
+  /** Makes the written bytes the window. */
   flip(): this {
     return this.#setWindow(0, this.offset)
   }
 
-  /** Remembers a position for `reset`. */
+  /** Stores a position for `reset`. */
   mark(position?: number): this {
     this.markedOffset = this.#check(position, 0)
     return this
@@ -411,7 +409,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** Begins anew over all the bytes, which stay as they are. */
+  /** Makes the whole memory the window. Its bytes stay as they are. */
   clear(): this {
     this.markedOffset = -1
     return this.#setWindow(0, this.capacity())
@@ -430,7 +428,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** The length of the window. */
+  /** Length of the window, in bytes. */
   remaining(): number {
     return this.limit - this.offset
   }
@@ -439,13 +437,13 @@ export class ByteBuffer {
     return this.#bytes.length
   }
 
-  /** A window of its own over the same bytes. */
+  /** Returns a buffer that shares the memory, but has its own window. */
   slice(begin?: number, end?: number): ByteBuffer {
     const [from, to] = this.#checkRange(begin, end)
     return this.clone().#setWindow(from, to)
   }
 
-  /** @param copy whether the clone gets bytes of its own */
+  /** @param copy whether the clone gets its own memory */
   clone(copy = false): ByteBuffer {
     const clone = new ByteBuffer(0, this.littleEndian, this.noAssert)
     clone.buffer = copy ? this.buffer.slice(0) : this.buffer
@@ -462,7 +460,7 @@ export class ByteBuffer {
     return this.#setWindow(0, to - from)
   }
 
-  /** Grows to exactly this capacity; never shrinks. */
+  /** Grows to exactly this capacity. Never shrinks. */
   resize(capacity: number): this {
     if (!this.noAssert) {
       if (!Number.isInteger(capacity)) throw new TypeError(`Illegal capacity: ${capacity} (not an integer)`)
@@ -476,7 +474,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** Grows, at least to the double, when there is not room for so many bytes. */
+  /** Grows if there is too little room, at least to twice the capacity. */
   ensureCapacity(capacity: number): this {
     return capacity > this.capacity() ? this.resize(Math.max(2 * this.capacity(), capacity)) : this
   }
@@ -507,7 +505,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** The bytes of the window: the memory itself when the window is all of it, otherwise a copy. */
+  /** Returns the bytes of the window: the memory itself if the window covers all of it, otherwise a copy. */
   toBuffer(forceCopy = false): ArrayBuffer {
     const { offset, limit } = this
     if (!this.noAssert) {
@@ -531,7 +529,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** Where an operation on so many bytes begins. */
+  /** Returns where an operation on `length` bytes begins. Throws if the buffer is too short for it. */
   #check(position: number | undefined, length: number): number {
     const start = position ?? this.offset
     if (this.noAssert) return start
@@ -543,13 +541,13 @@ export class ByteBuffer {
     return unsigned
   }
 
-  /** Gives what was read, and moves on when it was read at `offset`. */
+  /** Returns the value. Moves `offset` if no position is given. */
   #pass<Value>(length: number, position: number | undefined, value: Value): Value {
     if (position === undefined) this.offset += length
     return value
   }
 
-  /** Where a write of so many bytes begins, once there is room for it; moves on when that is at `offset`. */
+  /** Makes room for `length` bytes, and returns where they begin. Moves `offset` if no position is given. */
   #makeRoom(length: number, position: number | undefined): number {
     const start = this.#check(position, 0)
     this.ensureCapacity(start + length)

@@ -1,13 +1,13 @@
-// Numbers in pieces of 7 bits, the lowest first; every byte but the last has its highest bit set.
-// Zig-zag coding puts the sign into the lowest bit, so that small negative numbers stay short.
+// A varint has 7 bits of the number in each byte, the lowest first. All bytes but the last have their highest bit set. Zig-zag
+// encoding moves the sign into the lowest bit, so that small negative numbers stay short.
 
-/** The number of bytes that a 32-bit number takes. */
+/** Length of a 32-bit number as a varint, in bytes. */
 export function calculateVarint32(value: number): number {
   const bits = 32 - Math.clz32(value)
   return Math.max(1, Math.ceil(bits / 7))
 }
 
-/** The number of bytes that a 64-bit number takes. */
+/** Length of a 64-bit number as a varint, in bytes. */
 export function calculateVarint64(value: bigint | number): number {
   let rest = BigInt.asUintN(64, BigInt(value)) >> 7n
   let size = 1

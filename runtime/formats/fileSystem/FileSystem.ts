@@ -2,36 +2,33 @@ import { InternalError } from '#shared/exceptions/AnyError'
 
 export type TextEncoding = 'utf-8' | 'base64'
 
-/** Called with the path of each file; the walk waits for it. */
+/** Called with the path of each file. The next file waits for it. */
 export type FileWalker = (path: string) => void | Promise<void>
 
-/**
- * What a folder or an archive holds, read in the same way. Paths are taken from the current root.
- * Whoever opened a view closes it.
- */
+/** Reads a folder and an archive in the same way. All paths are relative to the current root. The caller that opens it has to close it. */
 export abstract class FileSystem {
-  /** Where the view points. */
+  /** Path of the current root. */
   abstract readonly root: string
-  /** What stands between the parts of the view's paths. */
+  /** Separator in paths. */
   abstract readonly sep: string
   abstract readonly type: 'path' | 'zip'
   abstract readonly writeable: boolean
 
   abstract join(...parts: string[]): string
   abstract isDirectory(name: string): Promise<boolean>
-  /** Whether there is a file or a folder. */
+  /** Whether there is a file or folder with this name. */
   abstract existsFile(name: string): Promise<boolean>
-  /** The bytes of a file, as far as they are known before it is unpacked. */
+  /** Size of a file, in bytes. For a packed file, it is what the archive claims. */
   abstract getSize(name: string): Promise<number>
   abstract readFile(name: string): Promise<Buffer>
   abstract readFile(name: string, encoding: TextEncoding): Promise<string>
   abstract readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
-  /** The names in a folder. */
+  /** Returns the names in a folder. */
   abstract listFiles(name: string): Promise<string[]>
-  /** Moves the current root. */
+  /** Changes the current root. */
   abstract cd(name: string): void
 
-  /** An address of the file that pages can load; empty when there is none. */
+  /** URL from which pages can load the file; empty if there is none. */
   getUrl(_name: string): string {
     return ''
   }
@@ -46,14 +43,14 @@ export abstract class FileSystem {
     return !(await this.existsFile(name))
   }
 
-  /** Visits every file in a folder and in those below it, one after the other. */
+  /** Calls the walker for every file in a folder and its subfolders, one after the other. */
   async walkFiles(start: string, walker: FileWalker): Promise<void> {
     if (!(await this.isDirectory(start))) return walker(this.join(start))
     for (const name of await this.listFiles(start)) await this.walkFiles(this.join(start, name), walker)
   }
 }
 
-/** Larger files are not read whole. A small archive could otherwise unpack to more than there is memory. */
+/** Maximum size of a file, in bytes. Even a small archive could otherwise unpack to more than the memory holds. */
 const MAX_FILE_SIZE = 256 * 1024 * 1024
 
 export function assertReadable(name: string, size: number) {

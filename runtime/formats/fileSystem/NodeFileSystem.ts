@@ -3,7 +3,7 @@ import { join, sep } from 'node:path'
 import { exists } from '../../files/presence.ts'
 import { assertReadable, FileSystem, type TextEncoding } from './FileSystem.ts'
 
-/** A folder. */
+/** Reads a folder. */
 export class NodeFileSystem extends FileSystem {
   readonly sep = sep
   readonly type = 'path'

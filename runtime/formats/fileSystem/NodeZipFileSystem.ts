@@ -2,30 +2,30 @@ import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import { assertReadable, FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 
-/** An archive. Many have no entries for their folders: a folder is there when something lies in it. */
+/** Reads an archive. Many archives have no entries for folders, so a folder exists if there is something in it. */
 export class NodeZipFileSystem extends FileSystem {
   readonly sep = '/'
   readonly type = 'zip'
   readonly writeable = false
-  /** The current folder in the archive, without a "/" in front; empty at the top. */
+  /** Current folder in the archive, without a "/" at its beginning; empty at the top. */
   zipRoot = ''
   readonly #folders: Folders
 
   private constructor(
     private readonly zip: ZipFile,
-    /** By name. */
+    /** All entries, by name. */
     readonly entries: ReadonlyMap<string, Entry>,
-    /** The path of the archive; empty for one in memory. */
+    /** Path of the archive; empty for one in memory. */
     readonly fileRoot: string,
   ) {
     super()
     this.#folders = listFolders(entries.keys())
   }
 
-  /** @param source a path, the bytes of an archive, or a file descriptor, which then belongs to the view */
+  /** @param source path, content or file descriptor of an archive. The descriptor is closed by `close` */
   static async open(source: string | Uint8Array | number): Promise<NodeZipFileSystem> {
     const target = source instanceof Uint8Array ? Buffer.from(source.buffer, source.byteOffset, source.length) : source
-    // The library would refuse the whole archive for one odd name.
+    // With its own decoding, the library would refuse the whole archive because of one invalid name.
     const zip = await open(target, { autoClose: false, decodeStrings: false })
     try {
       return new NodeZipFileSystem(zip, await readEntries(zip), typeof source === 'string' ? source : '')
@@ -114,7 +114,7 @@ export class NodeZipFileSystem extends FileSystem {
     return path ? `${this.zipRoot}/${path}` : this.zipRoot
   }
 
-  /** What the names of everything in a folder begin with. */
+  /** The beginning that all names in a folder have in common. */
   #getPrefix(name: string): string {
     return asPrefix(this.#resolve(name))
   }
@@ -122,14 +122,14 @@ export class NodeZipFileSystem extends FileSystem {
 
 const asPrefix = (path: string) => (!path || path.endsWith('/') ? path : `${path}/`)
 
-/** What lies directly in each folder, by the folder's path with a "/" at its end; that of the top is empty. */
+/** The names directly in each folder, by the folder's path with a "/" at its end. The path of the top folder is empty. */
 type Folders = ReadonlyMap<string, ReadonlySet<string>>
 
-/** Made once: who searches an archive asks for its folders one after the other, and some have thousands. */
+/** Called once per archive: a search asks for one folder after the other, and some archives have thousands. */
 function listFolders(paths: Iterable<string>): Folders {
   const folders = new Map([['', new Set<string>()]])
   for (const path of paths) {
-    // Upwards from the file to the first folder that is there already.
+    // From the file upwards, until a folder is known already.
     for (let end = path.length, isNew = true; isNew && end > 0;) {
       const start = path.lastIndexOf('/', end - 1) + 1
       const folder = path.slice(0, start)
@@ -142,12 +142,12 @@ function listFolders(paths: Iterable<string>): Folders {
   return folders
 }
 
-/** The entries by name; of several with one name, the last. */
+/** Returns the entries by name. If several have the same name, the last one counts. */
 async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>()
   for (const entry of await readAllEntries(zip)) {
     entry.fileName = entry.fileName.replace(/^[a-z]:/i, '').replace(/^\//, '')
-    // Of a path that is thousands of folders deep, each would take its place in the list of folders.
+    // A path can have thousands of folders, and each would be added to the list of folders.
     if (!entry.fileName.split('/').includes('..') && isOrdinaryPath(entry.fileName)) entries.set(entry.fileName, entry)
   }
   return entries

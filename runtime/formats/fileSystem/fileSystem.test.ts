@@ -60,7 +60,7 @@ test('a folder and an archive of it are read alike', async () => {
 test('an archive has no way out of itself, and one odd name does not spoil it', async () => {
   const path = join(createTestFolder(), 'odd.zip')
   const archive = await createArchive(['C__x/a.txt', '_x/b.txt', 'x/__/evil.txt', 'x_c.txt'])
-  // The writer refuses such names; others do not.
+  // The library refuses to write such names, but other programs do it.
   const odd = archive.toString('latin1').replaceAll('C__', 'C:/').replaceAll('_x/b', '/x/b').replaceAll('__', '..').replaceAll('x_c', 'x\\c')
   await writeFile(path, odd, 'latin1')
   for (const source of [path, await readFile(path), openSync(path, 'r')]) {
@@ -78,7 +78,7 @@ test('an archive has no way out of itself, and one odd name does not spoil it', 
 test('names keep their letters, whether or not the archive says how they are written', async () => {
   const archive = await createArchive(['My Wörld/世界.txt', 'Wxrld.txt'])
   for (let at = archive.indexOf('PK\x01\x02'); at >= 0; at = archive.indexOf('PK\x01\x02', at + 1)) archive.writeUInt16LE(0, at + 8)
-  // As old programs write an "ö".
+  // Old programs encode an "ö" like this.
   archive[archive.lastIndexOf('Wxrld') + 1] = 0x94
   const fs = await openFileSystem(archive)
   expect(await fs.listFiles('')).toEqual(['My Wörld', 'Wörld.txt'])

@@ -6,11 +6,11 @@ export class ServerInfo {
   @TagType(TagType.String) icon = ''
   @TagType(TagType.String) ip = ''
   @TagType(TagType.String) name = ''
-  /** Whether the player accepts the server's resource pack; the game writes 1 or 0. */
+  /** Whether the user accepts the server's resource pack: 1 or 0. */
   @TagType(TagType.Byte) acceptTextures = 0
 }
 
-/** The file `servers.dat`. */
+/** The content of `servers.dat`. */
 export class ServersData {
   @TagType([ServerInfo]) servers: ServerInfo[] = []
 }

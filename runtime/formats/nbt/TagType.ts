@@ -14,16 +14,16 @@ const NUMBERS = {
   LongArray: 12,
 } as const
 
-/** The number that stands before each value and tells its kind. */
+/** The type of a value, as the number that files have before it. */
 export type TagType = (typeof NUMBERS)[keyof typeof NUMBERS]
 
 /** A class whose fields are declared with `@TagType(…)`. */
 export type RecordClass = new () => object
 
-/** What a reader expects of a value: its kind, a list of something, or a record with these fields. */
+/** What is expected of a value: a type, a list of something, or a record with these fields. */
 export type Schema = TagType | readonly [Schema] | RecordClass | { readonly [name: string]: Schema }
 
-/** The schemas of the fields of each record class. */
+/** Schemas of the fields, by the prototype of their record class. */
 const fieldsOfClasses = new WeakMap<object, Record<string, Schema>>()
 
 function declareField(schema: Schema) {
@@ -32,7 +32,7 @@ function declareField(schema: Schema) {
   }
 }
 
-/** The kinds of values; as a decorator, `@TagType(schema)` declares a field of a record class. */
+/** The types of values. As a decorator, `@TagType(schema)` declares a field of a record class. */
 export const TagType = Object.assign(declareField, NUMBERS, {
   getName: (type: number): string | undefined => Object.keys(NUMBERS)[type],
 })
@@ -41,7 +41,7 @@ export const isTagType = (type: number): type is TagType => type >= TagType.End 
 
 export const isListSchema = (schema: Schema): schema is readonly [Schema] => Array.isArray(schema)
 
-/** The fields that a record schema declares, and a new record with their defaults. */
+/** Returns the fields that a record schema declares, and a new record with their defaults. */
 export function createRecord(schema: RecordClass | { readonly [name: string]: Schema }) {
   if (typeof schema !== 'function') return { fields: schema, record: {} }
   return { fields: fieldsOfClasses.get(schema.prototype) ?? {}, record: new schema() }

@@ -3,10 +3,10 @@ import type { ReadContext } from './ReadContext.ts'
 import { readUTF8 } from './readUTF8.ts'
 import { createRecord, isListSchema, isTagType, TagType, type Schema } from './TagType.ts'
 
-/** Reads one value; the buffer then stands behind it. */
+/** Reads one value, and moves the buffer's position behind it. */
 export type Coder = (buffer: ByteBuffer, context: ReadContext) => unknown
 
-/** How each kind of value is read, by its number. */
+/** The functions for reading values, by type. */
 export const coders: readonly Coder[] = [
   () => undefined,
   (buffer) => buffer.readInt8(),
@@ -23,13 +23,13 @@ export const coders: readonly Coder[] = [
   (buffer) => readElements(buffer, TagType.Long, () => buffer.readInt64()),
 ]
 
-/** The fewest bytes that a value of each kind takes. Nothing takes none: there could be any number of it. */
+/** Minimum size of a value of each type, in bytes. Infinity for the type without content, as a file could claim any number of such values. */
 const MIN_SIZES = [Infinity, 1, 2, 4, 8, 4, 8, 4, 2, 5, 1, 4, 4]
 
-/** Room is made ahead for so many elements. In a crafted file, thousands of lists in each other can claim to be long. */
+/** Maximum number of elements for which memory is reserved in advance. In a malicious file, thousands of nested lists can claim to be long. */
 const MAX_RESERVED = 1024
 
-/** What the kinds of arrays consist of. */
+/** Types of the elements in arrays. */
 const ARRAY_ELEMENTS: Partial<Record<TagType, TagType>> = {
   [TagType.ByteArray]: TagType.Byte,
   [TagType.IntArray]: TagType.Int,
@@ -88,7 +88,7 @@ function readPlainCompound(buffer: ByteBuffer, context: ReadContext): object {
   return record
 }
 
-/** Passes over a value. Mods write a hundred thousand of them beside what is wanted, and to make records of them takes long. */
+/** Skips a value. Mods write a hundred thousand values that are not needed, and creating records for them takes long. */
 function skipValue(buffer: ByteBuffer, type: TagType) {
   if (type === TagType.Compound) {
     for (let inner = readTagType(buffer); inner !== TagType.End; inner = readTagType(buffer)) {

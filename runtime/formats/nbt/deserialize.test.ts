@@ -7,7 +7,7 @@ import { joinServerLists } from './joinServerLists.ts'
 import { ServerInfo, ServersData } from './ServersData.ts'
 import { TagType } from './TagType.ts'
 
-/** A file with these bytes in its root. */
+/** A file with these bytes in its root record. */
 const root = (...bytes: number[]) => Uint8Array.from([10, 0, 0, ...bytes])
 const name = (text: string) => [0, text.length, ...Buffer.from(text)]
 
@@ -16,7 +16,7 @@ test('the list of servers is read into its records, and nothing else of it', asy
   const { servers } = await deserialize(file, { type: ServersData })
   expect(servers).toStrictEqual([
     Object.assign(new ServerInfo(), { name: 'Home', ip: '127.0.0.1:25570', icon: 'iVBORw0=', acceptTextures: 1 }),
-    // Its `acceptTextures` is a number of another kind.
+    // Its `acceptTextures` has another type, and is ignored.
     Object.assign(new ServerInfo(), { name: 'World', ip: 'play.example.org' }),
   ])
   const plain = await deserialize(gzipSync(file), { compressed: 'gzip' })
@@ -79,12 +79,12 @@ test('damage is an error', async () => {
     [root(3, ...name('x'), 0, 0), 'Illegal offset'],
     [root(7, ...name('x'), 255, 255, 255, 255, 0), 'Illegal count: -1'],
     [root(12, ...name('x'), 127, 255, 255, 255, 0), 'Illegal count: 2147483647'],
-    // Such a list would be read for ever.
+    // Values without content: reading them would never end.
     [root(9, ...name('x'), 0, 0, 0, 0, 1, 0), 'Illegal count: 1 values of type End'],
     [gzipSync(root(0)), 'Root tag must be a named compound tag. 31'],
   ]
   for (const [bytes, message] of cases) await expect(deserialize(bytes), String(message)).rejects.toThrow(message)
-  // Small files of Node share their memory with others, which must not be read into.
+  // Small buffers of Node share their memory with others. Reading must not continue there.
   await expect(deserialize(Buffer.from(root(3, ...name('x'))))).rejects.toThrow('Illegal offset')
   await expect(deserialize(gzipSync(Buffer.alloc(2 ** 24 + 1)), { compressed: true })).rejects.toThrow(RangeError)
   await expect(deserialize(root(10, ...name('servers'), 0, 0), { type: ServersData })).rejects.toThrow('IllegalState')

@@ -7,32 +7,31 @@ import { readUTF8 } from './readUTF8.ts'
 import { TagType, type RecordClass, type Schema } from './TagType.ts'
 
 interface DeserializeOptions<Type extends Schema | undefined = undefined> {
-  /** How the bytes are compressed: not at all when left out; `true` means "gzip". */
+  /** Compression of the data. Without this option, it is not compressed; `true` means "gzip". */
   compressed?: 'none' | 'gzip' | 'deflate' | boolean
-  /** What to read of the file, and as what. Without it everything is read into plain records. */
+  /** Schema of the values that are needed. Without it, everything is read into plain records. */
   type?: Type
 }
 
 type Result<Type> = Type extends RecordClass ? InstanceType<Type> : any
 
-/** The game's own files are far smaller. A few kilobytes could otherwise unpack to more than there is memory. */
+/** Maximum unpacked size, in bytes. The game's files are far smaller, but a malicious one of some kilobytes could fill the memory. */
 const MAX_SIZE = 16 * 1024 * 1024
 
 const decompressors = { gzip: promisify(gunzip), deflate: promisify(inflate) }
 
-/** Reads the values out of a file of the game's tree format (NBT), such as `level.dat`. */
+/** Reads a file in the game's NBT format, such as `level.dat`. */
 export async function deserialize<Type extends Schema | undefined = undefined>(
   data: Uint8Array,
   { compressed = 'none', type }: DeserializeOptions<Type> = {},
 ): Promise<Result<Type>> {
   const method = compressed === true ? 'gzip' : compressed || 'none'
   const bytes = method === 'none' ? data : await decompressors[method](data, { maxOutputLength: MAX_SIZE })
-  // Node keeps small files side by side in one piece of memory. On bytes of their own, reading ends where they end.
+  // Small buffers of Node share their memory with others. In a copy, reading ends at the end of the file.
   const isWhole = bytes.length === bytes.buffer.byteLength
   return readRootTag(ByteBuffer.wrap(isWhole ? bytes : new Uint8Array(bytes)), allCoders, type) as Result<Type>
 }
 
-/** Reads a file from its first byte. */
 function readRootTag(buffer: ByteBuffer, coders: readonly Coder[], schema?: Schema): unknown {
   const type = buffer.readInt8()
   if (type === TagType.End) throw new Error('NBTEnd')

@@ -6,7 +6,7 @@ import { TagType } from './TagType.ts'
 
 const SERVER = new ReadContext({ ip: TagType.String }, TagType.Compound)
 
-/** Gives one `servers.dat` those servers of another that it lacks. All that the game has written of each stays as it is. */
+/** Adds to one `servers.dat` the servers of another that it lacks. The bytes of each server are copied, so that nothing is lost. */
 export function joinServerLists(own: Buffer, other: Buffer): Buffer {
   const { start, end, servers } = findServers(own)
   const known = new Set(servers.map(({ ip }) => ip))
@@ -17,7 +17,7 @@ export function joinServerLists(own: Buffer, other: Buffer): Buffer {
   return Buffer.concat([own.subarray(0, start), head, ...all.map(({ bytes }) => bytes), own.subarray(end)])
 }
 
-/** Where the list lies in the file, and what is in it. */
+/** Returns the position of the list in the file, and the servers in it. */
 function findServers(file: Buffer) {
   const buffer = ByteBuffer.wrap(new Uint8Array(file))
   if (buffer.readInt8() !== TagType.Compound) throw new TypeError('This is no list of servers')

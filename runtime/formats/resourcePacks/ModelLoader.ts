@@ -4,18 +4,18 @@ import { ResourceLocation } from './ResourceLocation.ts'
 import type { PackResource } from './ResourcePack.ts'
 import type { ResourcePackStack } from './ResourcePackStack.ts'
 
-/** Reads the models of blocks and items. A model takes over what it lacks from its parent. */
+/** Loads the models of blocks and items. A model inherits from its parent what it lacks. */
 export class ModelLoader {
-  /** Models with all that they inherit, by the location of their files. */
+  /** Models with everything that they inherit, by the location of their files. */
   readonly models = new Map<string, BlockModel>()
-  /** The textures of all models so far, by their paths as the models write them. */
+  /** The textures of all loaded models, by their paths as the models write them. */
   readonly textures = new Map<string, PackResource>()
 
   constructor(readonly loader: ResourcePackStack) {}
 
   /**
-   * The texture that a variable of a model stands for, which may be that of another variable. Where parents leave one open
-   * for their heirs, it may stand for itself.
+   * Returns the path for a texture variable of a model. A variable may refer to another. It may also refer to itself, if a
+   * parent leaves it to its children: then the result is undefined.
    */
   static findRealTexturePath(model: Pick<BlockModel, 'textures'>, variable: string): string | undefined {
     const passed = new Set<string>()
@@ -28,12 +28,12 @@ export class ModelLoader {
     return path
   }
 
-  /** @param folder where a model lies whose name does not tell */
+  /** @param folder folder of models whose name contains none */
   loadModel(name: string, folder = 'block'): Promise<BlockModel> {
     return this.#load(name, folder, [])
   }
 
-  /** @param heirs the models that are being loaded and wait for this one */
+  /** @param heirs the models that are being loaded, and inherit from this one */
   async #load(name: string, folder: string, heirs: string[]): Promise<BlockModel> {
     const location = ResourceLocation.ofModelPath(ResourceLocation.deconstruct(name, folder))
     const key = location.toString()

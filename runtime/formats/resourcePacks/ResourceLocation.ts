@@ -1,12 +1,12 @@
 /** The name of a file in resource packs, such as "minecraft:textures/block/stone.png". */
 export class ResourceLocation {
   constructor(
-    /** The game or the mod that it belongs to. */
+    /** The game or mod to which the file belongs. */
     readonly domain: string,
     readonly path: string,
   ) {}
 
-  /** @param prefix the folder that the path lies in, added when the path does not name it */
+  /** @param prefix folder of the file, which is added if the path does not begin with it */
   static deconstruct(text: string, prefix = ''): ResourceLocation {
     const [first, second] = text.split(':')
     const path = second ?? first
@@ -38,7 +38,7 @@ export class ResourceLocation {
     return ResourceLocation.fromPath(name).#in('blockstates', 'json')
   }
 
-  /** Where a pack has the file. */
+  /** Path of the file in a pack. */
   static getAssetsPath(name: ResourceLocation | string) {
     const { domain, path } = ResourceLocation.fromPath(name)
     return `assets/${domain}/${path}`

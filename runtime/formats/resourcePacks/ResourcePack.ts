@@ -3,40 +3,40 @@ import type { FileSystem, TextEncoding } from '../fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../fileSystem/openFileSystem.ts'
 import { ResourceLocation } from './ResourceLocation.ts'
 
-/** What a pack says of itself in `pack.mcmeta`. */
+/** A pack's description of itself in `pack.mcmeta`. */
 export interface PackInfo {
-  /** Tells for which versions of the game the pack is made. */
+  /** Tells for which versions of the game the pack was made. */
   pack_format: number
   description: string | object
 }
 
-/** A file that a pack has. */
+/** A file in a pack. */
 export class PackResource {
   constructor(
     private readonly pack: ResourcePack,
     readonly location: ResourceLocation,
-    /** Empty for a file in an archive. */
+    /** URL from which pages can load the file; empty for a file in an archive. */
     readonly url: string,
   ) {}
 
-  /** The content; nothing when the file has disappeared. */
+  /** Returns the content; undefined if the file no longer exists. */
   read(): Promise<Buffer | undefined>
   read(encoding: TextEncoding): Promise<string | undefined>
   read(encoding?: TextEncoding) {
     return this.pack.load(this.location, encoding)
   }
 
-  /** What the pack says about the file, such as how fast a texture moves. */
+  /** Returns the pack's metadata of the file, such as the speed of an animated texture. */
   readMetadata(): Promise<Record<string, any>> {
     return this.pack.loadMetadata(this.location)
   }
 }
 
-/** A resource pack, which is a folder or an archive. */
+/** A resource pack in a folder or an archive. */
 export class ResourcePack {
   constructor(readonly fs: FileSystem) {}
 
-  /** The caller closes the pack's `fs`. */
+  /** The caller has to close the pack's `fs`. */
   static async open(path: FileSystemSource | FileSystem): Promise<ResourcePack> {
     return new ResourcePack(await resolveFileSystem(path))
   }
@@ -54,7 +54,7 @@ export class ResourcePack {
     return this.fs.readFile('pack.png')
   }
 
-  /** The game and the mods for which the pack has something. */
+  /** Returns the game and the mods for which the pack has files. */
   async domains(): Promise<string[]> {
     const names = await this.fs.listFiles('assets')
     const areFolders = await Promise.all(names.map((name) => this.fs.isDirectory(this.fs.join('assets', name))))
@@ -67,7 +67,7 @@ export class ResourcePack {
 
   async has(location: ResourceLocation): Promise<boolean> {
     const path = this.getPath(location)
-    // Packs and pages name files freely, but no name may lead out of the pack.
+    // The names come from packs and pages, and must not lead out of the pack.
     return !path.split(/[/\\]/).includes('..') && this.fs.existsFile(path)
   }
 
@@ -75,7 +75,7 @@ export class ResourcePack {
     return (await this.has(location)) ? this.fs.readFile(this.getPath(location), encoding) : undefined
   }
 
-  /** Reads "stone.png.mcmeta" beside "stone.png", or "stone.mcmeta" as some packs have it. */
+  /** Reads "stone.png.mcmeta" for "stone.png", or "stone.mcmeta", which some packs have instead. */
   async loadMetadata({ domain, path }: ResourceLocation): Promise<Record<string, any>> {
     for (const sidecar of [`${path}.mcmeta`, path.replace(/\.[^./]*$/, '.mcmeta')]) {
       const text = await this.load(new ResourceLocation(domain, sidecar), 'utf-8')

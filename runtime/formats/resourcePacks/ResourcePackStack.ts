@@ -5,22 +5,22 @@ interface ResourcePackEntry {
   info: PackInfo
   source: ResourcePack
   domains: string[]
-  /** Where the pack lies, when whoever added it tells. */
+  /** Path of the pack, if it is known. */
   path?: string
 }
 
 const UNKNOWN_INFO: Readonly<PackInfo> = Object.freeze({ pack_format: -1, description: '' })
 
-/** Resource packs on top of each other: of several that have a file, the uppermost counts. */
+/** Resource packs in their order. If several have the same file, the uppermost one counts. */
 export class ResourcePackStack {
-  /** @param list from the bottom to the top */
+  /** @param list packs from the bottom to the top */
   constructor(readonly list: ResourcePackEntry[] = []) {}
 
   get allResourcePacks(): PackInfo[] {
     return this.list.map(({ info }) => info)
   }
 
-  /** Puts a pack on top. */
+  /** Adds a pack at the top. */
   async addResourcePack(source: ResourcePack): Promise<ResourcePackEntry> {
     const info = await source.info().catch(() => ({ ...UNKNOWN_INFO }))
     const entry = { info, source, domains: await source.domains() }
@@ -32,7 +32,7 @@ export class ResourcePackStack {
     return index in this.list ? this.list.splice(index, 1)[0] : undefined
   }
 
-  /** Takes out all packs, which stay open. */
+  /** Removes all packs, but does not close them. */
   clear(): ResourcePackEntry[] {
     return this.list.splice(0)
   }

@@ -16,13 +16,13 @@ import { PacketDecompress, PacketEmitter, type Stage } from './stages.ts'
 interface ListenOptions {
   host: string
   port: number
-  /** How long making the connection may take, in milliseconds. */
+  /** Timeout for connecting, in ms. */
   timeout?: number
-  /** Whether the system looks after a silent connection; a number is the time until it begins, in milliseconds. */
+  /** Whether the system checks a silent connection. A number is the delay before the first check, in ms. */
   keepalive?: boolean | number
 }
 
-/** The packets of one side in one state. */
+/** The packet types of one side in one state. */
 class PacketCoders {
   readonly packetIdCoders = new Map<number, PacketCoder>()
   readonly packetNameToId = new Map<string, number>()
@@ -36,24 +36,24 @@ const createTables = (): Record<ProtocolState, PacketCoders> => ({
 })
 
 /**
- * One connection to a game server. Its events: "listen" when it is made, "error" when it fails later, "send" with each
- * message that was sent, and "packet:" with the name of its type for each packet that arrives.
+ * A connection to a game server. Events: "listen" when it is established, "error" when it fails later, "send" for each message
+ * that was sent, and "packet:" with the name of the type for each packet that arrives.
  */
 export class Channel extends EventEmitter {
-  /** Whoever uses the channel moves it on. */
+  /** The user of the channel has to change it. */
   state: ProtocolState = 'handshake'
   readonly states: Record<Side, Record<ProtocolState, PacketCoders>> = { client: createTables(), server: createTables() }
   readonly connection = new Socket({ allowHalfOpen: false })
   readonly outbound: Stage<object, Uint8Array>
   readonly inbound: Stage<Uint8Array, Uint8Array>
-  /** Whether the connection was made and nobody has ended it here. */
+  /** Whether the connection was established, and not closed by this side. */
   listened = false
   readonly enableCompression = false
   readonly compressionThreshold = -1
 
   constructor() {
     super()
-    // A connection can fail when nobody waits for anything; that must not end the program.
+    // A connection can fail while no other listener is registered. Without one, the error would end the process.
     this.on('error', () => {})
     this.outbound = new MinecraftPacketEncoder(this)
     this.outbound.pipe(new MinecraftPacketOutbound()).pipe(this.connection)
@@ -83,16 +83,16 @@ export class Channel extends EventEmitter {
     return descriptor && this.states[side][this.state].packetNameToId.get(descriptor.name)
   }
 
-  /** Whether packets can be sent and can arrive. */
+  /** Whether packets can be sent and received. */
   get ready(): boolean {
     return this.connection.readable && this.connection.writable && this.listened
   }
 
-  /** Makes the connection. */
+  /** Connects to the server. */
   listen({ host, port, timeout, keepalive }: ListenOptions): Promise<void> {
     const { connection } = this
     return new Promise((resolve, reject) => {
-      // The socket's own limit begins anew with every step on the way.
+      // The socket's own timeout would begin anew with each step of connecting.
       const timer = timeout && setTimeout(() => connection.destroy(new Error('Connection timeout.')), timeout)
       connection.once('close', () => clearTimeout(timer))
       connection.once('error', reject)
@@ -118,8 +118,8 @@ export class Channel extends EventEmitter {
   }
 
   /**
-   * Sends a message in the form that it has in the current state.
-   * @param skeleton members that the message takes over before
+   * Sends a message in the format for the current state.
+   * @param skeleton properties that are copied to the message first
    */
   send<Message extends object>(message: Message, skeleton?: Partial<Message>): Promise<void> {
     if (!this.connection.writable) throw new Error("Cannot write if the connection isn't writable!")
@@ -139,7 +139,7 @@ export class Channel extends EventEmitter {
     return this.once(getPacketEvent(type), listener)
   }
 
-  /** Ends the connection and waits until the server has done so too. */
+  /** Closes the connection, and waits until the server has closed it too. */
   async disconnect() {
     if (!this.ready) return
     this.listened = false

@@ -2,9 +2,9 @@ import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { createReporter } from './createReporter.ts'
 import type { FieldType } from './fieldTypes.ts'
 
-/** Who sends a packet: this program is the client. */
+/** The sender of a packet. The launcher is the client. */
 export type Side = 'client' | 'server'
-/** What a connection is used for; the ids of the packets depend on it. */
+/** The purpose of a connection. The ids of packets depend on it. */
 export type ProtocolState = 'handshake' | 'login' | 'status' | 'play'
 
 export interface PacketCoder {
@@ -20,9 +20,9 @@ export interface PacketDescriptor {
   coder: PacketCoder
 }
 
-/** Where a packet type keeps its fields, in their order on the wire. */
+/** Key of the fields of a packet type, which have the order of the protocol. */
 const PacketFieldsMetadata = Symbol('PacketFieldsMetadata')
-/** Where a packet type keeps its descriptor. */
+/** Key of the descriptor of a packet type. */
 export const PacketMetadata = Symbol('PacketMetadata')
 
 interface PacketField {
@@ -44,7 +44,7 @@ export function Field(type: FieldType<any>) {
   }
 }
 
-/** Makes a class with declared fields a type of packets. */
+/** Declares a class with fields as a packet type. */
 export function Packet(side: Side, id: number, state: ProtocolState, name = '') {
   return (type: PacketType) => {
     const descriptor = { id, side, state, name: name || type.name }
@@ -58,7 +58,7 @@ export function getPacketDescriptor(type: PacketType): PacketDescriptor {
   return descriptor
 }
 
-/** The event by which a channel tells of packets of this type. */
+/** The event that a channel emits for packets of this type. */
 export const getPacketEvent = (type: PacketType) => `packet:${getPacketDescriptor(type).name}`
 
 function createCoder(type: PacketType, { id, name: packetName }: { id: number; name: string }): PacketCoder {
@@ -74,7 +74,7 @@ function createCoder(type: PacketType, { id, name: packetName }: { id: number; n
         try {
           Object.assign(packet, { [name]: type.decode(buffer) })
         } catch (error) {
-          // What else the packet says may still be of use.
+          // The other fields may still be of use.
           report(`Exception during reciving packet [${id}]${packetName}`, error)
         }
       }

@@ -1,7 +1,7 @@
-/** A server can send millions of damaged packets; what is wrong with them shows in the first few. */
+/** Maximum number of reports. A server can send millions of damaged packets, but the first few show what is wrong. */
 const MAX_REPORTS = 50
 
-/** Writes to the terminal, but not without end. */
+/** Returns a function that writes to the terminal until the limit is reached. */
 export function createReporter() {
   let reports = 0
   return (...lines: unknown[]) => {

@@ -1,6 +1,6 @@
 import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 
-/** How one kind of value is written and read. */
+/** Writes and reads one type of values. */
 export interface FieldType<Value> {
   encode(buffer: ByteBuffer, value: Value): void
   decode(buffer: ByteBuffer): Value

@@ -1,7 +1,7 @@
 import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { PacketDecoder, PacketEncoder, PacketInBound, PacketOutbound } from './stages.ts'
 
-/** The game writes the length of a packet in at most so many bytes, which bounds the length as well. */
+/** Maximum number of bytes for the length of a packet. The game has the same limit. */
 const MAX_LENGTH_SIZE = 3
 
 export class MinecraftPacketEncoder extends PacketEncoder {

@@ -5,11 +5,11 @@ import type { PacketType } from './Packet.ts'
 import { createChannel, Handshake, Ping, Pong, ServerQuery, ServerStatus } from './statusPackets.ts'
 
 interface QueryOptions {
-  /** How long making the connection may take, in milliseconds; all of the exchange may take ten times as long. */
+  /** Timeout for connecting, in ms. The whole query may take ten times as long. */
   timeout?: number
-  /** The number of the game's protocol to speak. */
+  /** Number of the game's protocol. */
   protocol?: number
-  /** How often to try again. */
+  /** Number of attempts after the first. */
   retryTimes?: number
 }
 
@@ -17,7 +17,7 @@ const DEFAULT_TIMEOUT = 4000
 /** The protocol of version 1.14.4. */
 const DEFAULT_PROTOCOL = 498
 
-/** Asks a game server how it is. Fails with the error of the last attempt. */
+/** Asks a game server for its status. Rejects with the error of the last attempt. */
 export async function queryStatus(
   { host, port }: { host: string; port?: number },
   { timeout, protocol, retryTimes }: QueryOptions = {},
@@ -31,7 +31,7 @@ export async function queryStatus(
   }
 }
 
-/** Asks once, over a channel that has not been used. The channel is closed in any case. */
+/** Makes one attempt. Always closes the channel, which must not have been used before. */
 async function query(channel: Channel, host: string, port: number, timeout: number, protocol: number): Promise<ServerStatusRecord> {
   let deadline: NodeJS.Timeout | undefined
   const late = new Promise<never>((_resolve, reject) => {
@@ -59,7 +59,7 @@ async function exchange(channel: Channel, host: string, port: number, timeout: n
   return { ...(status as ServerStatusRecord), ping: time }
 }
 
-/** The next packet of a type. Fails when the connection ends before. */
+/** Waits for the next packet of a type. Rejects if the connection ends before. */
 function receive<Message extends object>(channel: Channel, type: PacketType<Message>): Promise<Message> {
   return new Promise((resolve, reject) => {
     channel.oncePacket(type, resolve)

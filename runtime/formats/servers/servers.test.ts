@@ -14,7 +14,7 @@ afterEach(() => closers.splice(0).forEach((close) => close()))
 const errorLog = vi.spyOn(console, 'error')
 beforeAll(() => void errorLog.mockImplementation(() => {}))
 
-/** A server that does as it is told with each connection. */
+/** Starts a server that calls `answer` with each connection. */
 async function serve(answer: (socket: Socket) => unknown) {
   const sockets: Socket[] = []
   const server = createServer({ allowHalfOpen: true }, (socket) => {
@@ -44,12 +44,12 @@ const GOOD_STATUS = statusFrame(JSON.stringify(STATUS))
 const inOnePiece = (bytes: Buffer) => [bytes]
 const byteByByte = (bytes: Buffer) => [...bytes].map((byte) => Buffer.of(byte))
 
-/** Answers the status, and the ping with its own time, as the game does. */
+/** Answers like the game: with the status, and with the time of the ping. */
 function answerWell(socket: Socket, cut = inOnePiece) {
   let received = Buffer.alloc(0)
   socket.on('data', async (chunk) => {
     received = Buffer.concat([received, chunk])
-    // The ping is the last to come: 8 bytes behind its length and its id.
+    // The ping comes last. It has 8 bytes, after its length and id.
     const isPing = received.at(-10) === 9 && received.at(-9) === 1
     const answer = isPing ? frame(1, received.subarray(-8)) : GOOD_STATUS
     if (!isPing && !received.subarray(-2).equals(Buffer.from([1, 0]))) return
@@ -60,7 +60,7 @@ function answerWell(socket: Socket, cut = inOnePiece) {
   })
 }
 
-/** Also ends the connection when the launcher does. */
+/** Also closes the connection when the launcher does. */
 function serveWell(socket: Socket, cut = inOnePiece) {
   answerWell(socket, cut)
   socket.on('end', () => socket.end())
@@ -145,7 +145,7 @@ test('pages get a status in any case, and the versions that speak a protocol', a
   const { host, port, sockets } = await serve(serveWell)
   expect(await service.pingServer({ host, port, protocol: 765 })).toMatchObject(STATUS)
   expect(sockets).toHaveLength(1)
-  // Nobody listens there. A port that was just closed may be another test's by now.
+  // No server listens on this port. One that was just closed could be used by another test.
   expect(await service.pingServer({ host, port: 1 })).toEqual({
     version: { name: 'server.unknown', protocol: -1 },
     players: { max: -1, online: -1 },

@@ -3,7 +3,7 @@ import { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { createReporter } from './createReporter.ts'
 import { getPacketEvent, type PacketCoder, type PacketType, type Side } from './Packet.ts'
 
-/** One step between the connection and the packets. It hands on what it makes at once, and throws when it cannot go on. */
+/** One step between the connection and the packets. Passes on its results at once, and throws if it cannot continue. */
 export abstract class Stage<Input, Output> {
   protected push: (output: Output) => void = () => {}
 
@@ -16,13 +16,13 @@ export abstract class Stage<Input, Output> {
   }
 }
 
-/** Finds the packet types of the connection's current state. */
+/** Finds the packet types for the connection's current state. */
 interface PacketTable {
   findCoderById(id: number, side: Side): PacketCoder | undefined
   getPacketId(packet: object, side: Side): number | undefined
 }
 
-/** Turns packets into bytes. */
+/** Converts packets to bytes. */
 export abstract class PacketEncoder extends Stage<object, Uint8Array> {
   constructor(private readonly packets: PacketTable) {
     super()
@@ -44,9 +44,9 @@ export abstract class PacketEncoder extends Stage<object, Uint8Array> {
   }
 }
 
-/** Puts the length in front of each packet. */
+/** Adds its length before each packet. */
 export abstract class PacketOutbound extends Stage<Uint8Array, Uint8Array> {
-  /** @param channelWidth the most bytes to hand on at once */
+  /** @param channelWidth maximum number of bytes that are passed on at once */
   constructor(private readonly channelWidth = Number.MAX_SAFE_INTEGER) {
     super()
   }
@@ -63,12 +63,12 @@ export abstract class PacketOutbound extends Stage<Uint8Array, Uint8Array> {
   }
 }
 
-/** Cuts what arrives into packets, wherever the network has cut it. */
+/** Splits the received bytes into packets, however the network has split them. */
 export abstract class PacketInBound extends Stage<Uint8Array, Uint8Array> {
-  /** What has arrived of the next packet. */
+  /** The part of the next packet that has arrived. */
   readonly #held = new ByteBuffer(1024)
 
-  /** Reads the length in front of a packet; nothing when not all of it has arrived. */
+  /** Reads the length before a packet; undefined if it has not arrived completely. */
   protected abstract readPacketLength(buffer: ByteBuffer): number | undefined
 
   write(chunk: Uint8Array) {
@@ -83,16 +83,16 @@ export abstract class PacketInBound extends Stage<Uint8Array, Uint8Array> {
       }
       if (length > 0) this.push(new Uint8Array(held.readBytes(length).toBuffer(true)))
     }
-    // Only once for each chunk: it may hold thousands of packets.
+    // Done only once per chunk, because a chunk may contain thousands of packets.
     const rest = held.remaining()
     held.copyTo(held, 0).clear().skip(rest)
   }
 }
 
-/** The game unpacks nothing larger. */
+/** Maximum unpacked size of a packet, in bytes. The game has the same limit. */
 const MAX_PACKET_SIZE = 8 * 1024 * 1024
 
-/** Unpacks packets that the server compresses. */
+/** Unpacks the packets if the server compresses them. */
 export class PacketDecompress extends Stage<Uint8Array, Uint8Array> {
   constructor(private readonly options: { readonly enableCompression: boolean; readonly compressionThreshold: number }) {
     super()
@@ -108,7 +108,7 @@ export class PacketDecompress extends Stage<Uint8Array, Uint8Array> {
   }
 }
 
-/** Turns bytes into packets. */
+/** Converts bytes to packets. */
 export abstract class PacketDecoder extends Stage<Uint8Array, object> {
   readonly #report = createReporter()
 
@@ -128,7 +128,7 @@ export abstract class PacketDecoder extends Stage<Uint8Array, object> {
   }
 }
 
-/** Tells those who wait for a packet. */
+/** Emits an event for each packet. */
 export class PacketEmitter extends Stage<object, never> {
   constructor(private readonly emit: (event: string, packet: object) => void) {
     super()

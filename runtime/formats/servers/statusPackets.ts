@@ -8,7 +8,7 @@ export class Handshake {
   @Field(VarInt) protocolVersion!: number
   @Field(String) serverAddress!: string
   @Field(Short) serverPort!: number
-  /** What the connection is for: 1 to ask for the status, 2 to play. */
+  /** Purpose of the connection: 1 for the status, 2 for playing. */
   @Field(VarInt) nextState!: number
 }
 
@@ -22,17 +22,17 @@ export class ServerStatus {
 
 @Packet('client', 1, 'status')
 export class Ping {
-  /** In milliseconds since 1970. */
+  /** In ms since 1970. */
   @Field(Long) time = BigInt(Date.now())
 }
 
-/** Brings back the time of the `Ping`. */
+/** Contains the time of the `Ping`. */
 @Packet('server', 1, 'status')
 export class Pong {
   @Field(Long) ping!: bigint
 }
 
-/** A channel that can ask a server for its status. */
+/** Creates a channel for asking a server for its status. */
 export function createChannel(): Channel {
   const channel = new Channel()
   for (const type of [Handshake, ServerQuery, ServerStatus, Ping, Pong]) channel.registerPacketType(type)

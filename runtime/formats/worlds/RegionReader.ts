@@ -1,9 +1,9 @@
 import { createBitVectorPost116, createBitVectorPre116, findVersion, SECTION_SIZE, seekLegacy, seekPost116, seekPre116 } from './blockStates.ts'
 
-/** A kind of block with its properties, as the game names them. */
+/** A type of block with its properties, in the game's own names. */
 type BlockStateRecord = { Name: string; Properties?: Record<string, string> }
 
-/** 16 by 16 by 16 blocks, in one of the forms that the game has had. */
+/** A cube of 16 by 16 by 16 blocks, in any of the formats that the game has had. */
 interface SectionRecord {
   Y: number
   Blocks?: number[]
@@ -15,7 +15,7 @@ interface SectionRecord {
 }
 
 export interface ChunkRecord {
-  /** Holds everything about the chunk before version 1.18 of the game. */
+  /** Contains the whole chunk before version 1.18 of the game. */
   Level?: { Sections?: SectionRecord[]; [name: string]: any }
   sections?: SectionRecord[]
   [name: string]: any
@@ -25,20 +25,20 @@ type LegacySection = SectionRecord & { Blocks: number[]; Data: number[] }
 
 const isLegacy = (section: SectionRecord): section is LegacySection => 'Blocks' in section
 
-/** The section at a height, in units of 16 blocks. A chunk lacks those that are empty. */
+/** Returns the section at a height, in units of 16 blocks. Empty sections may be missing. */
 function getSection({ Level, sections = Level?.Sections }: ChunkRecord, chunkY: number): SectionRecord | undefined {
   return sections?.find(({ Y }) => Y === chunkY)
 }
 
-/** The kinds of blocks in a section, and for each block the packed place of its kind among them. */
+/** Returns the palette, which lists the types of blocks in a section, and the packed palette index of each block. */
 function getSectionInformation(section: SectionRecord) {
   const palette = section.Palette ?? section.block_states?.palette ?? []
-  // A section of one kind of block has no states.
+  // If all blocks are of one type, there are no indexes.
   const blockStates = (palette.length > 0 && (section.BlockStates ?? section.block_states?.data)) || []
   return { palette, blockStates, bitLength: Math.max(4, Math.ceil(Math.log2(palette.length))) }
 }
 
-/** For each block, the place of its kind in the palette. */
+/** Returns the palette index of each block. */
 function getSectionBlockIdArray(section: SectionRecord): number[] {
   const { blockStates, bitLength } = getSectionInformation(section)
   if (blockStates.length === 0) return new Array(SECTION_SIZE).fill(0)
@@ -46,7 +46,7 @@ function getSectionBlockIdArray(section: SectionRecord): number[] {
   return unpack(blockStates, bitLength)
 }
 
-/** Visits every block of a section: first along x, then z, then y. */
+/** Calls the reader for every block of a section: first along x, then z, then y. */
 function walkBlockStateId(section: SectionRecord, reader: (x: number, y: number, z: number, id: number) => void) {
   const ids = isLegacy(section) ? undefined : getSectionBlockIdArray(section)
   for (let index = 0; index < SECTION_SIZE; index++) {
@@ -54,7 +54,7 @@ function walkBlockStateId(section: SectionRecord, reader: (x: number, y: number,
   }
 }
 
-/** The place of a block's kind in the palette; in a world from before 1.13, the number of its kind. */
+/** Returns the palette index of a block; in worlds from before version 1.13, the number of its type. */
 function seekBlockStateId(section: SectionRecord, index: number): number {
   if (isLegacy(section)) return seekLegacy(section.Blocks, section.Data, section.Add, index)
   const { blockStates, bitLength } = getSectionInformation(section)
@@ -63,12 +63,12 @@ function seekBlockStateId(section: SectionRecord, index: number): number {
   return seek(blockStates, bitLength, index)
 }
 
-/** A block's kind; nothing in a world from before 1.13, whose blocks only have numbers. */
+/** Returns the type of a block; undefined in worlds from before version 1.13, whose blocks only have numbers. */
 function seekBlockState(section: SectionRecord, index: number): BlockStateRecord | undefined {
   return isLegacy(section) ? undefined : getSectionInformation(section).palette[seekBlockStateId(section, index)]
 }
 
-/** Finds the blocks in chunks that `WorldReader` has read. */
+/** Finds blocks in the chunks that `WorldReader` returns. */
 export const RegionReader = {
   getSection,
   getSectionInformation,

@@ -1,9 +1,9 @@
-/** The blocks of a section, which is a cube of 16. */
+/** Number of blocks in a section: 16 by 16 by 16. */
 export const SECTION_SIZE = 4096
 
 /**
- * How block states lie in their 64-bit words: one after the other across the ends of the words ("pre116"), or only as many
- * as fit into each word ("post116", since version 1.16 of the game).
+ * How palette indexes are packed into 64-bit words: one after the other, even across two words ("pre116"), or only as many as
+ * fit into each word ("post116", since version 1.16 of the game).
  */
 type BlockStatePacking = 'pre116' | 'post116'
 
@@ -12,7 +12,7 @@ export function findVersion(states: readonly bigint[], bitLength: number): Block
 }
 
 const getMask = (bitLength: number) => (1n << BigInt(bitLength)) - 1n
-/** The words are read as signed numbers; shifted to the right, their sign would come along. */
+/** Makes a signed word unsigned. Its sign would otherwise be copied when it is shifted to the right. */
 const asWord = (state: bigint) => BigInt.asUintN(64, state)
 
 export function seekPre116(states: readonly bigint[], bitLength: number, index: number): number {
@@ -37,7 +37,7 @@ export const createBitVectorPre116 = (states: readonly bigint[], bitLength: numb
 export const createBitVectorPost116 = (states: readonly bigint[], bitLength: number): number[] =>
   Array.from({ length: SECTION_SIZE }, (_, index) => seekPost116(states, bitLength, index))
 
-/** The number of a block before version 1.13 of the game: its kind, and 4 bits for its form. */
+/** Returns the number of a block from before version 1.13 of the game: its type, and 4 bits for its variant. */
 export function seekLegacy(Blocks: readonly number[], Data: readonly number[], Add: readonly number[] | undefined, index: number): number {
   const extension = Add ? getNibble(Add, index) : 0
   return extension * 4096 + (Blocks[index] & 0xff) * 16 + getNibble(Data, index)

@@ -1,8 +1,8 @@
 import type { FileSystem } from '../fileSystem/FileSystem.ts'
 
 /**
- * Finds the folder of a world, at or below a path. People pack worlds with and without the folder around them.
- * @returns its path, empty for the root of the view; nothing when there is no world
+ * Finds the folder of a world, at or below a path: some archives contain the folder, and others only its content.
+ * @returns its path, which is empty for the root; undefined if there is no world
  */
 export async function findLevelRootDirectory(fs: FileSystem, searchPath = ''): Promise<string | undefined> {
   if (searchPath && !(await fs.isDirectory(searchPath))) return undefined

@@ -5,7 +5,7 @@ import type { FileSystem } from '../fileSystem/FileSystem.ts'
 import { TagType } from '../nbt/TagType.ts'
 import { WorldReader } from './WorldReader.ts'
 
-/** The rest can be anything, and as much of it as a modpack likes: all windows would wait for it whenever they show the world. */
+/** The fields that are needed. Modpacks can add any amount of other data, and every window that shows the world would wait for it. */
 const FIELDS = {
   GameType: TagType.Int,
   LevelName: TagType.String,
@@ -20,8 +20,8 @@ const FIELDS = {
 const DIFFICULTIES: Record<string, number> = { peaceful: 0, easy: 1, normal: 2, hard: 3 }
 
 /**
- * What a world tells about itself. One from before version 1.9 does not know the version of its game.
- * @param save the path of a world, the bytes of its archive, or something open, which stays open
+ * Reads the summary of a world. The game's version is unknown in worlds from before version 1.9.
+ * @param save path of a world, content of its archive, or an open file system, which stays open
  */
 export async function readSaveMetadata(save: string | Uint8Array | WorldReader | FileSystem): Promise<SaveSummary> {
   if (save instanceof WorldReader) return read(save)
@@ -35,7 +35,7 @@ export async function readSaveMetadata(save: string | Uint8Array | WorldReader |
 }
 
 async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
-  // A power cut can leave it empty. The game then takes the one from before, and so the world is not lost.
+  // After a power cut, the file can be empty. The game then uses the previous one, so the world is not lost.
   const level = await reader.getLevelData(FIELDS).catch((error) => reader.getLevelData(FIELDS, 'level.dat_old').catch(() => Promise.reject(error)))
   const advancements = await reader.getAdvancementsData({}).catch(() => [])
   return {
@@ -50,7 +50,7 @@ async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
   }
 }
 
-/** A name of another kind is none, as for the game. */
+/** The game ignores a name of another type, too. */
 const toText = (value: unknown) => (typeof value === 'string' ? value : '')
 
 async function countAdvancementFiles(folder: string): Promise<number> {

@@ -12,8 +12,8 @@ import { readSaveMetadata } from './readSaveMetadata.ts'
 import { RegionReader } from './RegionReader.ts'
 import { getChunkOffset, WorldReader } from './WorldReader.ts'
 
-// "Java" was written with Java's own streams, as the game does it; the others by an independent library. Each has one chunk,
-// at -1, 33, whose two lowest sections hold the kinds of `KINDS` in turn.
+// "Java" was written with Java's own streams, like the game's files, and the others by an independent library. Each has one chunk,
+// at -1, 33, whose two lowest sections contain the types in `KINDS` in turn.
 const WORLDS = join(import.meta.dirname, '../testData/worlds.zip')
 
 const COLOURS = 'white orange magenta light_blue yellow lime pink gray light_gray cyan purple blue brown green red black'.split(' ')
@@ -98,7 +98,7 @@ test('a world tells about itself, in a folder and in an archive', async () => {
   await writeFile(join(world, 'level.dat'), gzipSync(Uint8Array.from(numberAsName)))
   expect((await readSaveMetadata(world)).levelName).toBe('')
 
-  // The game keeps the one from before, for the day on which the computer goes off while it writes.
+  // The game keeps the previous file, in case the computer loses power while it writes.
   await writeFile(join(world, 'level.dat_old'), await fs.readFile('level.dat'))
   await writeFile(join(world, 'level.dat'), '')
   expect((await readSaveMetadata(world)).levelName).toBe(summary.levelName)
@@ -147,6 +147,6 @@ test('finding a world among thousands of folders takes no longer for each than f
   times.push(performance.now())
   expect(await findLevelRootDirectory(fs)).toBe('/worlds/last')
   times.push(performance.now())
-  // It takes about as long as reading their names. If each folder were looked for among all names, it would be a hundred times that.
+  // Searching each folder among all names would take a hundred times as long as reading the names.
   expect(times[2] - times[1]).toBeLessThan(20 * (times[1] - times[0]))
 })
