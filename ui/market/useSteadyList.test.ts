@@ -7,7 +7,7 @@ const list = (ids: string) => [...ids].map((id) => ({ id }))
 
 test('a list waits a moment for all markets, and then nothing in it moves', async () => {
   const [items, isAwaited, question] = [shallowRef(list('')), ref(true), ref('')]
-  const { items: shown, isAnswered } = useSteadyList('mods', items, isAwaited, [question])
+  const { items: shown, isAnswered } = useSteadyList(items, isAwaited, [question])
   const read = async () => {
     await nextTick()
     return shown.value.map(({ id }) => id).join('')
@@ -33,8 +33,5 @@ test('a list waits a moment for all markets, and then nothing in it moves', asyn
 
   question.value = ''
   items.value = list('abcd')
-  expect(await read()).toBe('acbd')
-  question.value = 'd'
-  items.value = list('eacd')
-  expect(await read()).toBe('eacd')
+  expect(await read()).toBe('abcd')
 })

@@ -1,20 +1,16 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
-import { useKept } from '../shell/page/useKept.ts'
 
 /** So long, in milliseconds, the slowest market keeps the others waiting. */
 const PATIENCE = 1000
 
 /**
  * A list that several markets fill, each in its own time. Nothing in it moves from under the pointer: it waits a moment
- * for all of them, and what comes later follows what is there. Who comes back to it finds it in the same order, unless there
- * is something new.
+ * for all of them, and what comes later follows what is there.
  *
- * @param name of the list
  * @param question what the list answers: with another one, it begins anew
  */
 export function useSteadyList<Item extends { id: string }>(
-  name: string,
   items: Readonly<Ref<Item[]>>,
   isAwaited: Readonly<Ref<boolean>>,
   question: Readonly<Ref<unknown>>[] = [],
@@ -25,7 +21,6 @@ export function useSteadyList<Item extends { id: string }>(
   const getQuestion = () => JSON.stringify(question.map(({ value }) => value))
   /** What the list answers that is shown. The next question may have been asked already. */
   const answered = ref(getQuestion())
-  const order = useKept<{ id: string }[]>(() => ['order', name, getQuestion()], [])
 
   const { isPending: mayWait, start } = useTimeoutFn(() => {}, PATIENCE, { immediate: false })
   watch(isAwaited, (isAwaited) => isAwaited && start(), { immediate: true })
@@ -33,11 +28,8 @@ export function useSteadyList<Item extends { id: string }>(
     // Until there is something new, the list of before stays.
     if (items.value === source || (isAwaited.value && (mayWait.value || !items.value.length))) return
     source = items.value
-    const isContinued = answered.value === getQuestion()
+    shown.value = answered.value === getQuestion() ? keepOrder(shown.value, source) : source
     answered.value = getQuestion()
-    const isKnown = source.every(({ id }) => order.value.some((each) => each.id === id))
-    shown.value = keepOrder(isKnown ? order.value : isContinued ? shown.value : [], source)
-    if (!isKnown) order.value = shown.value.map(({ id }) => ({ id }))
   }
   // Once all markets know what is asked, and not while one of them still has its old answer.
   watch([items, isAwaited, mayWait], follow, { flush: 'post' })
@@ -45,7 +37,7 @@ export function useSteadyList<Item extends { id: string }>(
 }
 
 /** What is shown stays in its place, and what is new follows. */
-export function keepOrder<Item extends { id: string }>(shown: { id: string }[], next: Item[]): Item[] {
+export function keepOrder<Item extends { id: string }>(shown: Item[], next: Item[]): Item[] {
   const places = new Map(shown.map(({ id }, place) => [id, place]))
   const getPlace = ({ id }: Item) => places.get(id) ?? shown.length
   return next.toSorted((one, other) => getPlace(one) - getPlace(other))

@@ -58,7 +58,7 @@ function useShelf(
     ),
   )
   const isAwaited = computed(() => (!hits.value && !modrinthError.value) || (hasCurseforge.value && !mods.value && !curseforgeError.value))
-  return { items: useSteadyList(name, items, isAwaited).items, isAwaited }
+  return { items: useSteadyList(items, isAwaited).items, isAwaited }
 }
 
 export const usePopularModpacks = (texts: StoreTexts) => useShelf('featured', texts, { index: 'follows', limit: 5 }, { sortField: Featured, pageSize: 5 })
@@ -147,7 +147,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   })
 
   const question = [filters.keyword, page, sort, gameVersion, modLoaders, modrinthCategories, curseforgeCategory]
-  const { items: shown, isAnswered } = useSteadyList('explore', items, isSearching, question)
+  const { items: shown, isAnswered } = useSteadyList(items, isSearching, question)
   return {
     items: shown,
     /** Whether the items are still those of the search before. */

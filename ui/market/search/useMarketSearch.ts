@@ -52,7 +52,7 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
   const isSearching = computed(() => !!modrinth?.loading.value || curseforge.loading.value)
   const showsFavorites = computed(() => model.currentView.value === 'favorite')
 
-  const { items, answered } = useSteadyList(`projects ${kind.curseforge}`, results, isSearching, question)
+  const { items, answered } = useSteadyList(results, isSearching, question)
 
   const titles = shallowRef<ReadonlyMap<string, string>>(new Map())
 
