@@ -63,7 +63,7 @@ test('one that is part of the version is changed there, also beside Forge', asyn
 })
 
 test('beside Forge, the new file comes before the old one goes, unless both are one', async () => {
-  const { versions, selectedVersion, install, remove } = setUp(
+  const { versions, selectedVersion, install } = setUp(
     { forge: '11' },
     file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'),
     file('OptiFine-1.8.0_HD_U_I7.jar', 'HD_U_I7'),
@@ -76,9 +76,15 @@ test('beside Forge, the new file comes before the old one goes, unless both are 
     ['installOptifineAsMod', { ...BUILDS[1], instancePath: '/game' }],
     ['removeOld', ['OptiFine-1.8.0_HD_U_H8.jar'], '/game', 'OptiFine-1.8.0_HD_U_I7.jar'],
   ])
-  // Only what is selected.
-  remove()
-  expect(calls.at(-1)).toEqual(['uninstall', ['OptiFine-1.8.0_HD_U_H8.jar']])
+})
+
+test('no build is left to load, wherever it was', async () => {
+  setUp({ forge: '11', optifine: 'HD_U_I7' }, file('OptiFine-1.8.0_HD_U_H8.jar', 'HD_U_H8'), file('own.jar', 'HD_U_I7')).remove()
+  await nextTick()
+  expect(calls).toEqual([
+    ['editInstance', { instancePath: '/game', runtime: { minecraft: '1.8', forge: '11', optifine: '' } }],
+    ['uninstall', ['OptiFine-1.8.0_HD_U_H8.jar', 'own.jar']],
+  ])
 })
 
 test('a game with Fabric is offered none, but can get rid of one', () => {

@@ -121,10 +121,10 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
 
   const setOptifine = (optifine: string) => editInstance({ instancePath: toValue(instancePath), runtime: { ...toValue(runtime), optifine } })
 
+  /** Removes every build, as another one that is left would still load. */
   function remove() {
-    const file = installed.value.find(({ path }) => path === selectedVersion.value?.id)
-    if (file) void uninstall([file])
-    else if (toValue(runtime).optifine) void setOptifine('')
+    if (toValue(runtime).optifine) void setOptifine('')
+    if (installed.value.length) void uninstall(installed.value)
   }
 
   return { detail, versions, versionsError, loading: home.isValidating, loadingVersions, selectedVersion, updating, obstacle, install, remove }
