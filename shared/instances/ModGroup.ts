@@ -4,6 +4,4 @@ export interface ModGroup {
   color: string
   /** The names of the mod files. */
   files: string[]
-  /** The SHA-1 of their content, by their names, as far as the page has seen them. */
-  hashes?: Record<string, string>
 }

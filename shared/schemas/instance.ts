@@ -132,7 +132,7 @@ export const InstanceInstallLockSchema = file(
 )
 
 /** Each value in `mod-groups.json`. */
-export const ModGroupSchema = record({ color: text(''), files: list(text(), []) }, { hashes: mapOf(text()) })
+export const ModGroupSchema = record({ color: text(''), files: list(text(), []) })
 
 /** Each value in `shared-mod-group-rules.json`. */
 export const GroupRuleSchema = list(text())

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createLocalEntry } from '../../content/ProjectEntry.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
-import { addGroup, applyRules, collectRules, followFiles, getGroupOfFiles, listGroups, moveToGroup, renameGroup, type ModGroups } from './modGroups.ts'
+import { addGroup, applyRules, collectRules, getGroupOfFiles, listGroups, moveToGroup, renameGroup, type ModGroups } from './modGroups.ts'
 import { moveOldGroups } from './moveOldGroups.ts'
 
 const entry = (name: string, mtime = 0) => {
@@ -26,15 +26,6 @@ test('files make a group, move to another, and stay when groups are joined', () 
   expect(renameGroup(groups, 'A', 'B')).toEqual({ B: { color: 'red', files: ['y.jar', 'z.jar', 'x.jar'] } })
   expect(Object.keys(renameGroup(groups, 'A', 'C'))).toEqual(['B', 'C'])
   expect(renameGroup(groups, 'constructor', 'C')).toBe(groups)
-})
-
-test('a file is known again under another name, whenever it got it', () => {
-  const list = (files: Record<string, string>) => Object.entries(files).map(([fileName, hash]) => ({ fileName, hash }) as ModFile)
-  const seen = followFiles(groups, list({ 'x.jar.disabled': 'x', 'y.jar': 'y', 'free.jar': 'free' }))
-  expect(getFiles(seen)).toEqual(getFiles(groups))
-  expect(followFiles(seen, [])).toBe(seen)
-  const renamed = followFiles(seen, list({ 'new.jar.disabled': 'x', 'y-2.jar': 'y2', 'z-2.jar': 'z' }))
-  expect(getFiles(renamed)).toEqual({ A: ['new.jar', 'y.jar'], B: ['y.jar', 'z.jar'] })
 })
 
 test('rules take groups to other instances', () => {

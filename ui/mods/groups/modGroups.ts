@@ -74,24 +74,6 @@ export function addSuccessors(groups: ModGroups, changes: [oldName: string, newN
   }, groups)
 }
 
-/**
- * Finds the files again that have other names than before, as when players rename them in their file manager. The groups
- * remember their digests for it, since nobody may be there to see it happen.
- */
-export function followFiles(groups: ModGroups, mods: ModFile[]): ModGroups {
-  const present = new Map(mods.map(({ fileName, hash }) => [getGroupedName(fileName), hash]))
-  const groupOfFiles = getGroupOfFiles(groups)
-  const free = new Map([...present].filter(([file]) => !groupOfFiles.has(file)).map(([file, hash]) => [hash, file]))
-  const followed = Object.fromEntries(
-    Object.entries(groups).map(([name, { hashes = {}, ...group }]) => {
-      const files = group.files.map((file) => (present.has(getGroupedName(file)) ? file : (free.get(hashes[file]) ?? file)))
-      const known = files.map((file) => [file, present.get(getGroupedName(file)) ?? hashes[file]]).filter(([, hash]) => hash)
-      return [name, { ...group, files, ...(known.length > 0 && { hashes: Object.fromEntries(known) }) }]
-    }),
-  )
-  return JSON.stringify(followed) === JSON.stringify(groups) ? groups : followed
-}
-
 const withoutFiles = (groups: ModGroups, removed: ReadonlySet<string>): ModGroups =>
   Object.fromEntries(
     Object.entries(groups).map(([name, group]) => [name, { ...group, files: group.files.filter((file) => !removed.has(getGroupedName(file))) }]),

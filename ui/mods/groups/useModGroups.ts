@@ -1,20 +1,17 @@
-import { computed, onMounted, shallowRef, watch, type Ref } from 'vue'
+import { computed, onMounted, shallowRef, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { InstanceModsGroupServiceKey } from '#shared/services/keys'
 import { InstanceModsGroupState } from '#shared/state/InstanceModsGroupState'
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { useFailureNotice } from '../../content/useFailureNotice.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
-import { kInstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import type { ContextMenuItem } from '../../shell/menus/useContextMenu.ts'
-import { injection } from '../../shell/models/injection.ts'
 import { useService } from '../../shell/services/useService.ts'
 import { useSharedState } from '../../shell/services/useSharedState.ts'
 import {
   addGroup,
   applyRules,
   collectRules,
-  followFiles,
   getGroupedName,
   getGroupOfFiles,
   listGroups,
@@ -34,17 +31,6 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   const { state } = useSharedState(async () => (path.value ? getGroupState(path.value) : undefined), InstanceModsGroupState)
   const record = computed<ModGroups>(() => state.value?.groups ?? {})
   const groupOfFiles = computed(() => getGroupOfFiles(record.value))
-
-  const { mods, isValidating } = injection(kInstanceMods)
-  watch(
-    [record, mods, isValidating],
-    () => {
-      // A file that has not been read yet would look as if it were gone.
-      const groups = isValidating.value ? record.value : followFiles(record.value, mods.value)
-      if (groups !== record.value) updateModsGroups(path.value, groups).catch((error) => console.warn('Failed to follow the files of groups.', error))
-    },
-    { immediate: true },
-  )
 
   onMounted(() =>
     moveOldGroups(localStorage, async (instancePath) => (await getGroupState(instancePath)).groups, updateModsGroups).catch((error) =>
