@@ -39,7 +39,7 @@ async function start(files: Record<string, string | Buffer> = {}) {
       fingerprint: async () => 1,
     } as unknown as ResourceWorker)
     .register(VersionService, { getLocalVersions: async () => ({ local: [] }) } as never)
-    .register(InstanceInstallService, { installInstanceFiles, hasOpenInstall: async () => false } as never)
+    .register(InstanceInstallService, { installInstanceFiles } as never)
     .register(ModrinthV2Client, modrinth as never)
     .register(CurseforgeV1Client, curseforge as never)
   const plugins = [pluginMcbbsModpackHandler, pluginCurseforgeModpackHandler, pluginModrinthModpackHandler, pluginMmcModpackHandler]
@@ -279,19 +279,6 @@ test('a hostile pack costs nobody but itself', async () => {
   expect(made.vmOptions).toEqual(['-Xmx4G', '-XX:+UseG1GC', '--add-opens', 'java.base/java.lang=ALL-UNNAMED', '-Dfml.readTimeout=180'])
   expect(made.mcOptions).toEqual(['--quickPlaySingleplayer', 'My World', '--server', 'play.example', '--demo'])
   expect(made.prependCommand).toBeUndefined()
-})
-
-test('a game that was made while the market was away is asked about once more, and has updates from then on', async () => {
-  const { service, resources, root, modrinth, instances } = await start()
-  const content = await createArchive({ 'modrinth.index.json': index(), 'overrides/a': 'a' })
-  writeFiles(root, { 'pack.mrpack': content })
-  const path = await instances.createInstance({ name: 'Pack', modpackPath: join(root, 'pack.mrpack') })
-  modrinth.getProjectVersionsByHash.mockResolvedValue({ [digest(content)]: { project_id: 'p', id: 'v', files: [] } })
-  for (let visit = 0; visit < 2; visit++) await service.findUpstream(path)
-  expect(instances.state.all[path]!.upstream).toEqual({ type: 'modrinth-modpack', projectId: 'p', versionId: 'v', sha1: digest(content) })
-  expect(modrinth.getProjectVersionsByHash).toHaveBeenCalledTimes(1)
-  // The next start need not read it again.
-  await vi.waitFor(async () => expect(await resources.getSnapshotByHash(digest(content))).toBeDefined())
 })
 
 test('a modpack that was opened before is known at once, wherever its file lies now', async () => {

@@ -31,7 +31,6 @@ import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { kTaskExecutor, type SubmitTask } from '../core/tasks/keys.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
-import { findMoved } from '../files/movedGames.ts'
 import { handleOnlyNotFound } from '../files/presence.ts'
 import { removeFolder } from '../files/removeFolder.ts'
 import { VersionService } from '../game/versions/VersionService.ts'
@@ -58,8 +57,6 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   readonly #seen = new Set<string>()
   /** What the files had in them that pages have opened, by their paths. */
   readonly #opened = new Map<string, string>()
-  /** The games of unknown modpacks that the markets have been asked about since the start. */
-  readonly #asked = new Set<string>()
 
   // A property, so that pages cannot call it.
   /** Lets the service read one more format. */
@@ -167,23 +164,6 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     }
   }
 
-  async findUpstream(instancePath: string) {
-    requireString(instancePath)
-    const { all } = await this.instances.getSharedInstancesState()
-    const instance = all[instancePath]
-    const storedPath = !instance?.upstream && instance?.modpackPath
-    // An update would take what has not arrived yet for something that the player has deleted.
-    if (!storedPath || this.#asked.has(instancePath) || (await this.installer.hasOpenInstall(instancePath))) return
-    this.#asked.add(instancePath)
-    const path = await findMoved(storedPath)
-    const sha1 = await this.#hash(path).catch(() => undefined)
-    if (!sha1) return
-    const known = await this.resources.getMetadataByHash(sha1)
-    const identity = known && getModpackUpstream(known, sha1) ? known : await this.#identify(path, sha1)
-    const upstream = identity && getModpackUpstream(identity, sha1)
-    if (upstream) await this.instances.editInstance({ instancePath, upstream })
-  }
-
   async learnFiles(upstream: InstanceUpstream) {
     const [uri, request] = [getModpackUri(upstream), toMarketRequest(upstream)]
     if (!uri || !request) return
@@ -248,8 +228,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     if (!stats.isFile()) {
       throw new ModpackException({ type: 'requireModpackAFile', path }, `Cannot import modpack ${path}, since it's not a file!`)
     }
-    // Every start asks the markets again for those that they did not know, and is not to read gigabytes for it.
-    return getContentHash(path, this.resources, this.worker, true)
+    return getContentHash(path, this.resources, this.worker)
   }
 
   async #hasManifest(path: string): Promise<boolean> {

@@ -4,15 +4,11 @@ import type { ResourceManager } from '../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../resources/ResourceWorker.ts'
 import { isSnapshotValid } from '../resources/snapshots.ts'
 
-/**
- * The SHA-1 of a file. It is read only when the index does not know it as it is now.
- * @param isAskedAgain whether the index is to know it from now on. Thousands of small files would only fill it
- */
-export async function getContentHash(path: string, resources: ResourceManager, worker: ResourceWorker, isAskedAgain = false): Promise<string> {
+/** The SHA-1 of a file. It is read only when the index does not know it as it is now. */
+export async function getContentHash(path: string, resources: ResourceManager, worker: ResourceWorker): Promise<string> {
   const file = await getFile(path)
   const snapshot = file && (await resources.getSnapshotByIno(file.ino))
   if (snapshot && isSnapshotValid(file, snapshot)) return snapshot.sha1
-  if (file && isAskedAgain) return (await resources.getSnapshot(file)).sha1
   const sha1 = await worker.checksum(path, 'sha1')
   if (!sha1) throw new AnyError('FileUnreadableError', `${path} cannot be read.`)
   return sha1

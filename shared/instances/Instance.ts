@@ -44,8 +44,6 @@ export interface InstanceData extends InstanceLaunchSettings {
   tags: string[]
   /** Where the instance's files came from. */
   upstream?: InstanceUpstream
-  /** The modpack file that the instance was made of, when no market said at that time which modpack it is. */
-  modpackPath?: string
   /** Milliseconds since 1970, like every date here. */
   creationDate: number
   lastAccessDate: number

@@ -83,7 +83,6 @@ export const InstanceSchema = file(
     ...launchSettings,
     java: text(),
     upstream,
-    modpackPath: text(),
     // Nothing reads these two any more, but files that have them keep them.
     useLatest: oneOf(['alpha', false, 'release']),
     playTime: number(),

@@ -50,8 +50,6 @@ export interface ModpackServiceMethods {
   findWholeGames(paths: string[]): Promise<string[]>
   /** Makes an instance of a modpack file. Its files are installed afterwards, which shows as a task. */
   importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack>
-  /** Asks the market which modpack a game was made of, if it was away at that time. Only then there are updates. */
-  findUpstream(instancePath: string): Promise<void>
   /**
    * Reads from its market which files a version of a modpack has, if that is not known. Of a game that another launcher has installed,
    * nothing else tells which files are the modpack's.

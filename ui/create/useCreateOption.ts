@@ -29,8 +29,6 @@ export function useCreateOption(
   const data = reactive(createTemplate())
   /** What will be installed into it. */
   const files = shallowRef<InstanceFile[]>([])
-  /** The player's own file that they come from. */
-  let modpackPath: string | undefined
   const loading = ref(false)
   /** Whether it is a modpack that is waited for. */
   const isReading = ref(false)
@@ -48,7 +46,6 @@ export function useCreateOption(
   function reset() {
     Object.assign(data, createTemplate(), { author: gameProfile.value.name })
     files.value = []
-    modpackPath = undefined
     loading.value = false
     isReading.value = false
     error.value = undefined
@@ -77,9 +74,8 @@ export function useCreateOption(
   }
 
   /** Takes over what somebody else's modpack says, as far as it may, with the files that belong to it. */
-  async function update(config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>, configFiles: InstanceFile[] | Promise<InstanceFile[]>, path?: string) {
+  async function update(config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>, configFiles: InstanceFile[] | Promise<InstanceFile[]>) {
     files.value = []
-    modpackPath = path
     isReading.value = true
     const read = await follow(Promise.all([configFiles, Promise.resolve(config).then(fill)]))
     isReading.value = false
@@ -113,7 +109,6 @@ export function useCreateOption(
   async function create(onCreated?: (path: string) => void): Promise<string | undefined> {
     const { upstream } = data
     const options: CreateInstanceOptions = { ...data, ...getMemory(), name: data.name || defaultName.value }
-    if (!upstream) options.modpackPath = modpackPath
     const chosenFiles = files.value
     isCreated.value = true
     const path = await follow(createInstance(options))
