@@ -14,6 +14,7 @@ import { useCurseforgeSearch } from './useCurseforgeSearch.ts'
 import { useFavoriteSearch } from './useFavoriteSearch.ts'
 import { useModrinthSearch } from './useModrinthSearch.ts'
 import { useNamedProjects } from './useNamedProjects.ts'
+import { joinPages } from './usePagedSearch.ts'
 
 interface Sources {
   model: SearchModel
@@ -47,7 +48,7 @@ function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account,
   const named = kind.isNamed ? useNamedProjects(model, hasCurseforge) : undefined
   const favorites = kind.modrinth && useFavoriteSearch(kind.modrinth, model, account)
 
-  const results = computed(() => [...(modrinth?.entries.value ?? []), ...curseforge.entries.value, ...(named?.entries.value ?? [])])
+  const results = computed(() => joinPages(modrinth?.entries.value ?? [], curseforge.entries.value, named?.entries.value ?? []))
   const question = [model.keyword, model.gameVersion, model.modLoader, model.modrinthCategories, model.curseforgeCategory, model.sort]
   const isSearching = computed(() => !!modrinth?.loading.value || curseforge.loading.value)
   const showsFavorites = computed(() => model.currentView.value === 'favorite')

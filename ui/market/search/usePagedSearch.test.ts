@@ -1,9 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import { usePagedSearch, type ResultPage } from './usePagedSearch.ts'
+import { joinPages, usePagedSearch, type ResultPage } from './usePagedSearch.ts'
 
 vi.useFakeTimers()
 const page = (offset: number, total = 45): ResultPage<number> => ({ data: [offset], total, offset, limit: 20 })
+
+test('more results of one market follow those of the other', () => {
+  const list = (market: string, length: number) => Array.from({ length }, (_, index) => `${market}${index}`)
+  const before = joinPages(list('a', 20), list('b', 20), list('c', 3))
+  expect(before).toEqual([...list('a', 20), ...list('b', 20), ...list('c', 3)])
+  expect(joinPages(list('a', 30), list('b', 40), list('c', 3)).slice(0, 43)).toEqual(before)
+})
 
 test('adds page to page, and asks once for many changes', async () => {
   const fetchPage = vi.fn(async (offset: number) => page(offset))

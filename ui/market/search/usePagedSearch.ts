@@ -20,6 +20,12 @@ const LIFETIME = 10 * 60_000
 /** The results of so many searches are kept. */
 const MEMORY = 10
 
+/** Joins what several searches have found, page by page. The next pages then follow, and every row stays in its place. */
+export function joinPages<Item>(...results: Item[][]): Item[] {
+  const count = Math.ceil(Math.max(...results.map(({ length }) => length)) / PAGE_SIZE)
+  return Array.from({ length: count }, (_, page) => results.flatMap((items) => items.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE))).flat()
+}
+
 /**
  * Searches page by page. Only the newest search counts, whatever arrives later of an older one.
  *
