@@ -8,7 +8,7 @@ import type { RawResourceState } from '../content/RawResourceState.ts'
 const SECOND = 1000
 const HALF_AN_HOUR = 30 * 60 * SECOND
 
-/** One market that keeps silent must not hold up what the other one says: nobody waits longer after a question was put. */
+/** After so long without an answer, in milliseconds, a market counts as silent. It must not hold up what the other one says. */
 const PATIENCE = 5 * SECOND
 
 /** What is new of the mods comes to the page in batches. */
@@ -35,7 +35,8 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
   const asked = new Map<string, Promise<void>>()
   const unanswered = new Set<string>()
   async function ask(hashes: string[]) {
-    const isAnswered = await updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
+    const answer = updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
+    const isAnswered = await Promise.race([answer, promiseTimeout(PATIENCE)])
     await promiseTimeout(ARRIVAL)
     if (!isAnswered) for (const hash of hashes) unanswered.add(hash)
   }
@@ -43,15 +44,19 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     const isUnknown = ({ metadata }: Resource) => !metadata.modrinth || !metadata.curseforge
     const unknown = state.value?.files.filter(isUnknown).map(({ hash }) => hash) ?? []
     const unasked = unknown.filter((hash) => !asked.has(hash))
-    const question = unasked.length ? Promise.race([ask(unasked), promiseTimeout(PATIENCE)]) : undefined
+    const question = unasked.length ? ask(unasked) : undefined
     for (const hash of unasked) asked.set(hash, question!)
     await Promise.all(unknown.map((hash) => asked.get(hash)))
   }
-  /** Makes sure that both markets were asked for each mod, before something is concluded from what they know. */
-  function identify() {
+  /**
+   * Makes sure that both markets were asked for each mod, before something is concluded from what they know.
+   * @returns whether each mod is known to a market, or to neither of them. Without an answer, a mod may still turn out to be known
+   */
+  async function identify() {
     for (const hash of unanswered) asked.delete(hash)
     unanswered.clear()
-    return askForNewMods()
+    await askForNewMods()
+    return !state.value?.files.some(({ hash, metadata }) => !metadata.modrinth && !metadata.curseforge && unanswered.has(hash))
   }
   // Not while the folder is still being read: CurseForge's number of each mod would be computed in place of that.
   const updateSoon = useDebounceFn(async (hasChanged: boolean) => {

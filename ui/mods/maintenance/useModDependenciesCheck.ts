@@ -1,6 +1,7 @@
 import { promiseTimeout } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import type { InstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
@@ -27,10 +28,11 @@ export function useModDependenciesCheck(
   const found = shallowRef<MissingDependency[]>([])
   /** What was lacking at the check may have been installed since. */
   const installation = computed(() => found.value.filter((each) => !isInstalled(each, mods.value)))
-  const checked = ref(false)
+  /** The mods as they were when a check had an answer for each of them. */
+  const checkedMods = shallowRef<ModFile[]>()
   function forget() {
     found.value = []
-    checked.value = false
+    checkedMods.value = undefined
   }
   const { propose, installing, error: installError } = useFileProposal(path, forget)
 
@@ -38,11 +40,12 @@ export function useModDependenciesCheck(
     const instance = path.value
     // The version that is installed may correct what the instance says of its loader.
     await refreshResolvedVersion()
-    await Promise.all([identify(), promiseTimeout(CORRECTION)])
+    const [isIdentified] = await Promise.all([identify(), promiseTimeout(CORRECTION)])
+    const present = mods.value
     const show = ({ missing }: Missing) => instance === path.value && (found.value = missing)
-    const { failures } = await findMissingDependencies(mods.value, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })
+    const { failures } = await findMissingDependencies(present, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (instance !== path.value) return
-    checked.value = !failures.length
+    checkedMods.value = isIdentified && !failures.length ? present : undefined
     // What was found can be installed all the same.
     if (failures.length) throw failures
   })
@@ -51,15 +54,11 @@ export function useModDependenciesCheck(
     error.value = undefined
   }
   watch(path, reset)
-  // A new mod may lack something.
-  watch(
-    () => mods.value.map(({ fileName }) => fileName).join(),
-    () => (checked.value = false),
-  )
 
   return {
     installation,
-    checked,
+    /** Not once there is a new mod, or a market has recognised one: it may lack something. */
+    checked: computed(() => checkedMods.value === mods.value),
     refresh,
     refreshing,
     error: computed(() => installError.value ?? error.value),

@@ -1,6 +1,7 @@
 import { useLocalStorage } from '@vueuse/core'
-import { computed, ref, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, shallowRef, watch, type InjectionKey, type Ref } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
+import type { ModFile } from '../../instance/mods/ModFile.ts'
 import type { InstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { kFetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
@@ -30,24 +31,25 @@ export function useModUpgrade(
 
   /** By the ids of the mods in the list. */
   const plans = shallowRef(noPlans)
-  /** Whether the plans are about what the instance has now. */
-  const checked = ref(false)
+  /** The mods as they were when a check had an answer for each of them. */
+  const checkedMods = shallowRef<ModFile[]>()
   const { propose, installing, error: installError } = useFileProposal(path, () => (plans.value = noPlans))
 
   const question = computed(() => JSON.stringify([path.value, runtime.value]))
   const { refresh, refreshing, error } = useRefreshable(async (options: { skipVersion: boolean; policy: UpgradePolicy }) => {
     const asked = question.value
-    await identify()
+    const isIdentified = await identify()
+    const present = mods.value
     const show = (found: Upgrades) => asked === question.value && (plans.value = withPresentFiles(found.plans))
-    const { failures } = await findUpgrades(mods.value, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache, onFound: show })
+    const { failures } = await findUpgrades(present, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (asked !== question.value) return
-    checked.value = !failures.length
+    checkedMods.value = isIdentified && !failures.length ? present : undefined
     // The other mods can be upgraded all the same.
     if (failures.length) throw failures
   })
   watch(question, () => {
     plans.value = noPlans
-    checked.value = false
+    checkedMods.value = undefined
     error.value = undefined
   })
   function withPresentFiles(plans: Upgrades['plans']) {
@@ -55,14 +57,14 @@ export function useModUpgrade(
     return new Map([...plans].filter(([, { filePath }]) => names.has(filePath)))
   }
   watch(mods, () => {
-    checked.value = false
     if (plans.value.size) plans.value = withPresentFiles(plans.value)
   })
 
   return {
     refresh,
     refreshing,
-    checked,
+    /** Whether the plans are about what the instance has now. */
+    checked: computed(() => checkedMods.value === mods.value),
     error: computed(() => installError.value ?? error.value),
     skipVersion,
     upgradePolicy,
