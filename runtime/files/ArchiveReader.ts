@@ -3,21 +3,21 @@ import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { RandomAccessReader } from 'yauzl'
 
-/** The library asks for headers a few bytes at a time. So many are fetched at once: those of neighbours come along. */
+/** Number of bytes that are read at once. The library asks for a few bytes at a time, and the next headers are then already there. */
 const WINDOW_SIZE = 256 * 1024
 
-/** The types of the library leave out that a read tells how many bytes it got. */
+/** The library's type lacks the second argument, which is the number of bytes read. */
 type ReadCallback = (error: Error | null, count: number) => void
 
-/** Keeps the end of one entry's stream from closing the file under the others. */
+/** Leaves the file open when the stream of one entry ends, because the other entries need it. */
 const sharedFile = { read, close: (_fd: number, done: () => void) => done() }
 
 /**
- * Reads the file of an archive. The library has a reader of its own, but that one fails outside of anybody's reach when
- * an entry is given up half-way, and it reads one piece at a time.
+ * Reads the file of an archive. The library has its own reader, but if an entry's stream is cancelled, that throws an error that
+ * cannot be caught. It also reads only one part at a time.
  */
 export class ArchiveReader extends RandomAccessReader {
-  /** What was read last. */
+  /** The bytes that were read last, and their position. */
   #window = { start: 0, bytes: Buffer.alloc(0) }
 
   constructor(private readonly fd: number) {
@@ -36,7 +36,7 @@ export class ArchiveReader extends RandomAccessReader {
     const { start, bytes } = this.#window
     if (position >= start && position + length <= start + bytes.length) {
       bytes.copy(buffer, offset, position - start, position - start + length)
-      // At once, although the library would wait: to come back to each entry later takes longer than all else about it.
+      // Called at once, although the library could wait: a later call for each entry would take longer than everything else.
       callback(null, length)
     } else if (length > WINDOW_SIZE) {
       read(this.fd, buffer, offset, length, position, callback)
@@ -58,7 +58,7 @@ export class ArchiveReader extends RandomAccessReader {
   }
 }
 
-/** An archive in memory. The library's own reader comes back later for each few bytes. */
+/** Reads an archive in memory. The library's own reader delays each callback, which takes long. */
 export class MemoryReader extends RandomAccessReader {
   constructor(private readonly bytes: Buffer) {
     super()

@@ -4,7 +4,7 @@ import { applySchema, type SchemaError } from './applySchema.ts'
 
 const MAX_PASSES = 10_000
 
-/** Who hears of what was wrong with a file. */
+/** Gets the errors that were found in a file. */
 export interface SerializerLogger {
   warn(message: string, ...details: unknown[]): void
   error(error: Error): void
@@ -19,7 +19,7 @@ export class DeserializeJsonError extends InternalError {
   }
 }
 
-/** Writes and reads JSON by one schema. What it reads is repaired as far as it can be, never refused as a whole. */
+/** Writes and reads JSON with a schema. Repairs what it reads as far as possible, and never refuses it as a whole. */
 export class SafeJsonSerializer<Data> {
   constructor(
     private readonly schema: Schema,
@@ -37,22 +37,22 @@ export class SafeJsonSerializer<Data> {
   }
 
   deserialize(bytes: Uint8Array, throwIfError = false): Data {
-    // Unlike a buffer's own conversion, the decoder leaves out the byte order mark that some editors write.
+    // Unlike `toString` of a buffer, the decoder removes the byte order mark that some editors write.
     const text = new TextDecoder().decode(bytes)
     const { value, errors } = this.#repair(tryParse(text))
     if (throwIfError && errors.length > 0) throw new DeserializeJsonError(text, errors)
     return value as Data
   }
 
-  /** Whether there is nothing in the content that could be taken over. */
+  /** Whether the content is no JSON object, so that nothing in it can be kept. */
   isDamaged(bytes: Uint8Array): boolean {
     const value = tryParse(new TextDecoder().decode(bytes))
     return typeof value !== 'object' || !value || Array.isArray(value)
   }
 
   /**
-   * Takes out one wrong value after another; the schema's defaults come in their place with the next validation. A setting
-   * that is none of those listed is given as it is, since it may be a newer version's, and keeps none of the others from repair.
+   * Removes one invalid value after another. The next validation adds the schema's defaults in their place. A setting with an
+   * unknown value is kept, because it may be from a newer version. It does not stop the repair of others.
    */
   #repair(value: unknown): { value: unknown; errors: SchemaError[] } {
     const unknown: Record<string, unknown> = {}
@@ -92,7 +92,7 @@ function tryParse(text: string): unknown {
   }
 }
 
-/** Removes the value that a JSON Pointer names; what follows it in an array moves up. */
+/** Removes the value at a JSON Pointer. In an array, the next values move up. */
 function removeAt(root: unknown, pointer: string): { name: string; removed: unknown } {
   const segments = pointer
     .split('/')

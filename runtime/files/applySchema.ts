@@ -1,8 +1,8 @@
 import type { Schema } from '#shared/schemas/parts'
 
-/** What is wrong with a value, named as JSON Schema's validators do. */
+/** An error in a value, with the names that JSON Schema's validators use. */
 export interface SchemaError {
-  /** The JSON Pointer of the value. */
+  /** JSON Pointer to the value. */
   instancePath: string
   keyword: 'type' | 'enum' | 'anyOf' | 'required'
   params: { type?: string; allowedValues?: unknown[]; missingProperty?: string }
@@ -12,16 +12,16 @@ export interface SchemaError {
 type JsonObject = Record<string, unknown>
 
 /**
- * Compares a value out of JSON with its schema, gives absent properties their defaults, and takes out those that the schema
- * excludes. Validators that compile schemas take longer for that than all files of a start do.
- * @returns the first error; for a value that can be of several kinds, the one of each kind
+ * Validates a value from a JSON file. Adds the defaults of absent properties, and removes properties that the schema excludes.
+ * Validators that compile schemas take longer for that than reading all files at the start.
+ * @returns the first error; with `anyOf`, the first error of each alternative
  */
 export function applySchema(schema: Schema, value: unknown, path = '', hasDefaults = true): SchemaError[] {
   const { type, enum: allowedValues, anyOf } = schema
   if (type && type !== getType(value)) return [{ instancePath: path, keyword: 'type', params: { type }, message: `must be ${type}` }]
   if (anyOf) {
     const errors: SchemaError[] = []
-    // While it is open which kind the value is of, nothing is added to it.
+    // Adds no defaults, because the value may match another alternative.
     const isOfOne = anyOf.some((kind) => {
       const found = applySchema(kind, value, path, false)
       errors.push(...found)

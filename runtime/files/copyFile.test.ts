@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
 import { copyFile } from './copyFile.ts'
 import { copyPassively } from './copyPassively.ts'
-import { workOff } from './workOff.ts'
+import { runWithLimit } from './runWithLimit.ts'
 
 const root = createTestFolder()
 const FILES = 200
@@ -28,6 +28,6 @@ test('work on a folder ends with its first failure, and not before all that has 
     ended++
     if (ended === 1) throw new Error('The disk is full')
   }
-  await expect(workOff(Array(FILES).fill(0), work)).rejects.toThrow('full')
+  await expect(runWithLimit(Array(FILES).fill(0), work)).rejects.toThrow('full')
   expect([begun < 10, ended]).toEqual([true, begun])
 })

@@ -5,9 +5,9 @@ import { copyFile } from './copyFile.ts'
 import { replaceBy } from './links.ts'
 import { makeFolder } from './makeFolder.ts'
 import { handleOnlyNotFound, isTaken } from './presence.ts'
-import { workOff } from './workOff.ts'
+import { runWithLimit } from './runWithLimit.ts'
 
-/** Tells by its path whether a source file or folder is copied. It can take its time, and end the copy by failing. */
+/** Whether to copy a file or folder, by its path in the source. An error ends the whole copy. */
 type Filter = (path: string) => boolean | Promise<boolean>
 
 export interface MissingFile {
@@ -17,16 +17,16 @@ export interface MissingFile {
 }
 
 /**
- * Copies a file or a folder with all it holds, and leaves every file that the destination already has. Links in the folder
- * are left out: they may lead back into it, or to what the user would not give away.
+ * Copies a file, or a folder with its content, but never replaces an existing file. Links in the folder are left out: they could
+ * lead back into it, or to private files.
  */
 export function copyPassively(src: string, dest: string, filter?: Filter): Promise<void> {
-  // Half a copy would count as the file for good.
+  // Under another name first: an incomplete copy would later count as the existing file.
   const copy = (from: string, to: string, { mode }: Stats) => replaceBy(to, (beside) => copyWritable(from, beside, mode))
   return findMissing(src, dest, copy, filter, makeFolder)
 }
 
-/** The files that this would copy. */
+/** Returns the files that `copyPassively` would copy. */
 export async function listMissing(src: string, dest: string, filter?: Filter): Promise<MissingFile[]> {
   const missing: MissingFile[] = []
   await findMissing(src, dest, async (path, _, { size }) => void missing.push({ path, size }), filter)
@@ -40,7 +40,7 @@ async function findMissing(
   filter: Filter = () => true,
   enter?: (folder: string) => Promise<unknown>,
 ): Promise<void> {
-  await workOff([[src, dest]], async ([from, to]) => {
+  await runWithLimit([[src, dest]], async ([from, to]) => {
     const stats = await stat(from).catch(handleOnlyNotFound)
     if (!stats || !(await filter(from))) return
     if (stats.isDirectory()) {
@@ -52,10 +52,10 @@ async function findMissing(
   })
 }
 
-/** Copies a file and makes the copy writable, as the game has to save into it. The original may be read-only, as on a CD. */
+/** Copies a file, and makes the copy writable for the game. The original may be read-only, as on a CD. */
 async function copyWritable(src: string, dest: string, mode: number) {
-  // Where the disk can do it, the copy takes no room until one of the two changes.
+  // If the disk supports it, the copy needs no space until one of the two files changes.
   await copyFile(src, dest, constants.COPYFILE_FICLONE)
-  // Some network drives have no such rights, and refuse to set any.
+  // Some network drives have no permissions, and refuse to set them.
   if (!(mode & constants.S_IWUSR)) await chmod(dest, mode | constants.S_IWUSR).catch(() => {})
 }

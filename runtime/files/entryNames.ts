@@ -2,21 +2,21 @@ import { isUtf8 } from 'node:buffer'
 import { type Entry, getFileNameLowLevel } from 'yauzl'
 
 const SAYS_UTF8 = 0x800
-/** Beside a name in the encoding of a system, some programs write it in UTF-8. */
+/** Extra field in which some programs store the name in UTF-8, in addition to the system's encoding. */
 const UNICODE_NAME = 0x7075
 
-/** What Windows has used for names in archives, by its language. */
+/** Encodings that Windows has used for names in archives, depending on its language. */
 const ENCODINGS = ['gb18030', 'big5', 'cp932', 'cp949', 'cp866', 'cp437', 'cp850']
-/** What is less likely is chance. */
+/** Below this confidence, the detected encoding is ignored. */
 const MIN_CONFIDENCE = 0.025
 
-/** Many programs write names in UTF-8 without saying so. What is valid UTF-8 by chance is hardly ever a word. */
+/** Reads an entry's name. Many programs write UTF-8 without setting the flag for it. Other names are hardly ever valid UTF-8. */
 export function getName({ generalPurposeBitFlag, fileNameRaw, extraFields }: Entry): string {
   const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | SAYS_UTF8 : generalPurposeBitFlag
   return getFileNameLowLevel(flags, fileNameRaw, extraFields, false)
 }
 
-/** Reads the names that are in another encoding, which no archive tells. All of them together show it best. */
+/** Decodes the names in other encodings. Archives do not tell these, so the encoding is detected from all names together. */
 export async function decodeNames(entries: Entry[]): Promise<void> {
   const unclear = entries.filter(
     ({ generalPurposeBitFlag, fileNameRaw, extraFields }) =>

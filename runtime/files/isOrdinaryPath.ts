@@ -1,11 +1,11 @@
-/** No disk has longer ones. */
+/** Maximum length of a name on any disk. */
 const MAX_NAME_LENGTH = 255
-/** Far more than any game has. */
+/** Maximum number of folders and files in a path. Games have far fewer. */
 const MAX_DEPTH = 32
 
 /**
- * Whether a path that a stranger has written down is one that somebody could have. Whatever works with paths takes longer the
- * longer and deeper they are, so this is asked first.
+ * Whether a path from an untrusted source has a normal length and depth. This has to be checked first, because all work with
+ * paths takes longer the longer they are.
  */
 export function isOrdinaryPath(path: string): boolean {
   const names = path.split(/[\\/]/, MAX_DEPTH + 1)

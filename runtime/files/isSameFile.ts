@@ -3,12 +3,12 @@ import { open, stat, type FileHandle } from 'node:fs/promises'
 
 const CHUNK_SIZE = 128 * 1024
 
-/** Whether two looked-up paths lead to one file. Inode numbers repeat between devices, and outgrow plain numbers. */
+/** Whether two paths lead to the same file. Inode numbers are only unique on one device, and can be too large for a `number`. */
 export function isSameInode(a: BigIntStats, b: BigIntStats): boolean {
   return a.ino === b.ino && a.dev === b.dev
 }
 
-/** Whether two paths name the same content. */
+/** Whether two files have the same content. */
 export async function isSameFile(a: string, b: string): Promise<boolean> {
   if (a === b) return true
   const [statsA, statsB] = await Promise.all([a, b].map((path) => stat(path, { bigint: true }).catch(() => undefined)))

@@ -12,7 +12,7 @@ import { hardLinkFiles, isHardLinked, linkDirectory, linkOrCopyFile, linkWithTim
 const root = createTestFolder()
 let count = 0
 
-/** Writes a new file for each content; none for `undefined`. */
+/** Creates a file for each content. For `undefined`, it only returns a path. */
 async function makeFiles(...contents: (string | Buffer | undefined)[]): Promise<string[]> {
   const folder = join(root, String(count++))
   await mkdir(folder)
@@ -56,7 +56,7 @@ test.runIf(hasOtherDisk)('files are copied where disks differ', async () => {
   await linkOrCopyFile(from, join(far, 'a'))
   await linkWithTimeoutOrCopy(from, join(far, 'b'))
   expect(await Promise.all([read(join(far, 'a')), read(join(far, 'b')), isHardLinked(from, join(far, 'a'))])).toEqual(['content', 'content', false])
-  // A copy would only look like a shared file.
+  // A copy would not be shared.
   await expect(hardLinkFiles(from, join(far, 'a'))).rejects.toMatchObject({ name: 'OtherDiskError' })
   await writeFile(join(far, 'a'), 'changed')
   await expect(linkOrCopyFile(from, join(far, 'a'))).rejects.toMatchObject({ code: 'EEXIST' })
@@ -98,10 +98,10 @@ test('a tree is copied around what is already there', async () => {
   await mkdir(join(from, 'sub', 'skipped'), { recursive: true })
   await mkdir(join(to, 'sub'), { recursive: true })
   for (const name of ['old', 'sub/old', 'sub/new', 'sub/skipped/file']) await writeFile(join(from, name), 'new')
-  // As on a disc.
+  // Read-only, as on a CD.
   await chmod(join(from, 'sub/new'), 0o444)
   for (const name of ['old', 'sub/old']) await writeFile(join(to, name), 'old')
-  // Two that lead back would never end.
+  // If they were followed, two links back into the folder would make an endless copy.
   if (canLink) for (const name of ['one', 'two']) await symlink('..', join(from, 'sub', name))
   await copyPassively(from, to, (path) => !path.endsWith('skipped'))
   expect(await Promise.all(['old', 'sub/old', 'sub/new'].map((name) => read(join(to, name))))).toEqual(['old', 'old', 'new'])

@@ -3,7 +3,7 @@ import { link, readFile, readlink, stat, symlink, unlink, writeFile } from 'node
 import { dirname, resolve } from 'node:path'
 import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
-import { getPathBeside } from './halves.ts'
+import { getTemporaryPath } from './temporaryFiles.ts'
 import { isSameFile, isSameInode } from './isSameFile.ts'
 import { isSamePath } from './isSamePath.ts'
 import { makeFolder } from './makeFolder.ts'
@@ -14,13 +14,13 @@ import { replaceContent } from './replaceContent.ts'
 
 const LINK_TIMEOUT = 1500
 
-/** Makes `dest` lead to the folder `src`. Answers whether that took a symbolic link (true) or a junction (false). */
+/** Creates a link `dest` to the folder `src`. Returns true for a symbolic link, and false for a junction. */
 export async function linkDirectory(src: string, dest: string): Promise<boolean> {
   try {
     await symlink(src, dest, 'dir')
     return true
   } catch (error) {
-    // Windows lets only some users make symbolic links; everyone may make junctions.
+    // On Windows, only some users may create symbolic links, but all may create junctions.
     if (process.platform !== 'win32' || !isSystemError(error, EPERM_ERROR, 'EISDIR')) throw error
   }
   try {
@@ -31,12 +31,12 @@ export async function linkDirectory(src: string, dest: string): Promise<boolean>
   }
 }
 
-/** Whether a link failed because its disk cannot have any, as those of most memory sticks. */
+/** Whether a link could not be created because the disk supports none, like most memory sticks. */
 export function isWithoutLinks(error: unknown): boolean {
   return isSystemError(error, EPERM_ERROR, 'ENOSYS', 'ENOTSUP', 'EISDIR', 'EINVAL')
 }
 
-/** Where a symbolic link or a junction leads to; nothing when the path is none. */
+/** Path to which a symbolic link or a junction leads; undefined for anything else. */
 export async function getLinkTarget(path: string): Promise<string | undefined> {
   const target = await readlink(path).catch(() => undefined)
   return target === undefined ? undefined : resolve(dirname(path), target)
@@ -48,13 +48,13 @@ export async function isLinkTo(path: string, folder: string): Promise<boolean> {
   return !!target && isSamePath(target, folder)
 }
 
-/** Makes `to` the same file as `from`, or a copy where links are not possible. A target with other content is refused. */
+/** Creates a hard link `to` to the file `from`, or a copy if links are not possible. Rejects if `to` exists with other content. */
 export async function linkOrCopyFile(from: string, to: string): Promise<string> {
   try {
     await link(from, to).catch(async (error) => {
       if (isSystemError(error, EEXIST_ERROR)) throw error
       if (await exists(to)) return copyFile(from, to, constants.COPYFILE_EXCL)
-      // Half a copy would stay for good.
+      // Under another name first, because an incomplete copy would never be replaced.
       return replaceBy(to, (beside) => copyFile(from, beside))
     })
   } catch (error) {
@@ -63,7 +63,7 @@ export async function linkOrCopyFile(from: string, to: string): Promise<string> 
   return to
 }
 
-/** A hard link, or a "TimeoutError" when the drive does not answer in time; the link may then still appear later. */
+/** Creates a hard link. Rejects with a "TimeoutError" if the drive is too slow; the link may then still appear later. */
 async function linkWithTimeout(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_, reject) => {
@@ -72,27 +72,26 @@ async function linkWithTimeout(from: string, to: string, timeout = LINK_TIMEOUT)
   await Promise.race([link(from, to), late]).finally(() => clearTimeout(timer))
 }
 
-/** A hard link, or a copy when the disk makes none or is too slow. Fails when anything is there already. */
+/** Creates a hard link, or a copy if the disk supports no links or is too slow. Rejects if `to` exists. */
 export async function linkWithTimeoutOrCopy(from: string, to: string, timeout = LINK_TIMEOUT): Promise<void> {
   try {
     await linkWithTimeout(from, to, timeout)
   } catch (error) {
     if (isSystemError(error, EEXIST_ERROR)) throw error
-    // Never written in place: a link that completes late would carry the copy into the source file.
+    // Under another name first: if the link were created late, writing to `to` would overwrite the source file.
     await replaceBy(to, (beside) => copyFile(from, beside))
   }
 }
 
-/** Whether both paths exist and are one file. */
+/** Whether both paths exist, and lead to the same file. */
 export async function isHardLinked(root: string, file: string): Promise<boolean> {
   const [rootStats, fileStats] = await lookUp(root, file)
   return !!rootStats && !!fileStats && isSameInode(rootStats, fileStats)
 }
 
 /**
- * Makes a shared file and an instance's file one file. The shared content wins; only when there is none yet,
- * the instance's file becomes the shared one. Fails where the disk makes no links, or the shared file lies on another one: a
- * copy would share nothing.
+ * Makes a shared file and an instance's file the same file. The shared content is kept, unless there is none yet. Rejects if the
+ * disk supports no links, or if the shared file is on another disk: a copy would not be shared.
  */
 export async function hardLinkFiles(root: string, file: string): Promise<void> {
   await makeOneFile(root, file).catch((cause) => {
@@ -111,20 +110,20 @@ async function makeOneFile(root: string, file: string): Promise<void> {
   }
   if (!fileStats) {
     await link(root, file).catch(async (error) => {
-      // Left alone, the empty file would later win over that of a game.
+      // The shared file was only created for this link.
       if (!rootStats) await unlink(root)
       throw error
     })
   } else if (!isSameInode(rootStats!, fileStats)) {
-    // It was made for an instance that had none yet, and has nothing to share.
+    // The shared file was created for an instance without such a file, so it has no content that must be kept.
     if (rootStats!.size === 0n) await replaceContent(root, await readFile(file))
     await replaceBy(file, (beside) => link(root, beside))
   }
 }
 
 /**
- * Makes both one file again after a program has put a new one in the place of the instance's: that is the latest.
- * @param combine gives what it becomes for all
+ * Makes both the same file again, after a program has replaced the instance's file. The new content becomes the shared one.
+ * @param combine returns the content that all instances get
  */
 export async function restoreHardLink(root: string, file: string, combine = async (latest: Buffer) => latest): Promise<void> {
   if (await isHardLinked(root, file)) return
@@ -133,7 +132,7 @@ export async function restoreHardLink(root: string, file: string, combine = asyn
   await hardLinkFiles(root, file)
 }
 
-/** Gives the instance a file of its own, with the content it shared so far. */
+/** Gives the instance its own file, with the content that was shared until now. */
 export async function unHardLinkFiles(root: string, file: string): Promise<void> {
   if (await isHardLinked(root, file)) await replaceBy(file, (beside) => copyFile(root, beside))
 }
@@ -142,14 +141,14 @@ function lookUp(...paths: string[]) {
   return Promise.all(paths.map((path) => stat(path, { bigint: true }).catch(handleOnlyNotFound)))
 }
 
-/** Makes the new file or folder beside the old one and moves it over, so that a failure half-way costs nothing. */
+/** Creates a file or folder beside the old one, and then moves it to `target`. So the old one stays if there is an error. */
 export async function replaceBy(target: string, make: (beside: string) => Promise<unknown>): Promise<void> {
-  const beside = getPathBeside(target)
+  const beside = getTemporaryPath(target)
   try {
     await make(beside)
     await rename(beside, target)
   } finally {
-    // It is still there after a failure, and where both are links to one file: systems then move nothing, and call that done.
+    // Exists after an error. It also exists if both are links to the same file: systems then move nothing, but report no error.
     await removeFolder(beside)
   }
 }

@@ -4,20 +4,20 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { assertPath, EEXIST_ERROR, ENOENT_ERROR, isDirectory, isSystemError, missing } from './presence.ts'
 import { isInside } from './resolveInside.ts'
 
-/** What tells whether a folder is still there, by the folder. */
+/** Functions that tell whether a folder is there, by the folder's path. */
 const guards = new Map<string, () => Promise<boolean>>()
 
-/** From now on nothing is made in the folder while its disk is away: that would go to the empty place where the disk was. */
+/** Lets `makeFolder` reject while the folder's disk is not connected. New files would otherwise be created in the empty mount point. */
 export function guardFolder(folder: string, isThere: () => Promise<boolean>) {
   guards.set(folder, isThere)
 }
 
-/** Fails when a folder is gone that only its disk can have taken along, such as that of an instance. */
+/** Rejects if a folder is missing that should exist, such as that of an instance. Its disk may not be connected. */
 export async function requireFolder(path: string): Promise<void> {
   if (!(await isDirectory(path))) throw new FolderMissingError(path)
 }
 
-/** Makes a folder with its parents, if it is not there yet. */
+/** Creates a folder and its parents, unless they exist. */
 export async function makeFolder(path: string): Promise<void> {
   for (const [folder, isThere] of guards) {
     if (isInside(folder, path) && !(await isThere())) throw new FolderMissingError(folder)
@@ -25,7 +25,7 @@ export async function makeFolder(path: string): Promise<void> {
   await makeWithParents(path)
 }
 
-/** Node's own way calls a full disk a missing folder, and asks for ever where the system lets nobody make any, as in "/proc". */
+/** Replaces Node's recursive `mkdir`. That reports a full disk as a missing folder, and never ends in places such as "/proc". */
 async function makeWithParents(path: string): Promise<void> {
   const parent = dirname(path)
   try {
@@ -42,12 +42,12 @@ async function makeOne(path: string): Promise<void> {
     await mkdir(path)
   } catch (error) {
     if (await isDirectory(path)) return
-    // A link leads to what is gone. Whoever is told of a file in the way would delete it.
+    // The path is a link without a target. The system only reports that it exists, and users would delete it.
     throw isSystemError(error, EEXIST_ERROR) && (await missing(path)) ? new FolderMissingError(path) : error
   }
 }
 
-/** The names in a folder, which is made when it is absent. */
+/** Returns the names in a folder. Creates the folder if it is missing. */
 export async function readdirEnsured(path: string): Promise<string[]> {
   assertPath(path)
   await makeFolder(path)

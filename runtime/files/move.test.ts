@@ -8,7 +8,7 @@ import { move } from './move.ts'
 
 vi.mock(import('node:fs/promises'), async (load) => {
   const real = await load()
-  // On the disk that one of these tests makes up, a copy is not found under its own name.
+  // On the disk that one of these tests simulates, `utimes` would not find a copy under its own name.
   return { ...real, copyFile: vi.fn(real.copyFile), symlink: vi.fn(real.symlink), utimes: async () => {} }
 })
 

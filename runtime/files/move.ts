@@ -12,15 +12,15 @@ import { EEXIST_ERROR, ENOENT_ERROR, exists, isDirectory, isSystemError } from '
 import { removeFolder } from './removeFolder.ts'
 import { rename } from './rename.js'
 import { isInside } from './resolveInside.ts'
-import { workOff } from './workOff.ts'
+import { runWithLimit } from './runWithLimit.ts'
 
-/** The copies of files that have several names, such as options that games share: the other names are to lead to the same copy. */
+/** Copies of files with several names, such as options that games share, by their inode. The other names become links to the same copy. */
 type Copies = Map<string, Promise<string>>
 
 /**
- * Moves a file or folder to where nothing is yet. On another disk it becomes a copy, and the source stays as it is.
- * @param copies what was copied before of the same folder
- * @returns a function that undoes it
+ * Moves a file or folder to a path at which nothing exists. On another disk, it is copied, and the source stays.
+ * @param copies what was copied before from the same folder
+ * @returns a function that undoes the move
  */
 export async function move(from: string, to: string, copies: Copies = new Map()): Promise<() => Promise<void>> {
   try {
@@ -29,7 +29,7 @@ export async function move(from: string, to: string, copies: Copies = new Map())
   } catch (error) {
     if (!isSystemError(error, 'EXDEV')) throw error
   }
-  // Under its own name it is whole, even after a crash.
+  // Under another name first: whatever has the final name is then complete, even after a crash.
   const unfinished = join(dirname(to), `.moving-${basename(to)}`)
   await removeFolder(unfinished)
   try {
@@ -41,17 +41,17 @@ export async function move(from: string, to: string, copies: Copies = new Map())
         copied.then((path) => getMovedPath(path, unfinished, to) ?? path),
       )
   } catch (error) {
-    // A disk that refuses this as well is no news.
+    // If the disk refuses this, too, only the first error matters.
     await removeFolder(unfinished).catch(() => {})
     throw error
   }
   return () => removeFolder(to)
 }
 
-/** Copies a file or a folder with all it holds. After a failure nothing is being copied any more. */
+/** Copies a file, or a folder with its content. When it rejects, all copying has ended. */
 async function copy(source: string, destination: string, copies: Copies): Promise<void> {
   const stop = new AbortController()
-  await workOff([[source, destination]], async ([from, to]) => {
+  await runWithLimit([[source, destination]], async ([from, to]) => {
     try {
       const stats = await lstat(from, { bigint: true })
       if (stats.isSymbolicLink()) {
@@ -90,13 +90,13 @@ async function copyLink(from: string, to: string, signal: AbortSignal): Promise<
   })
 }
 
-/** Disks that Windows knows too cannot have all names, and Linux then calls the new file missing. */
+/** Explains why a file could not be created. Disks for Windows do not support all names, and Linux then reports the new file as missing. */
 function explainRefusal(cause: unknown, from: string, to: string): unknown {
   if (!isSystemError(cause, ENOENT_ERROR, 'EINVAL') || isNameForWindows(basename(to))) return cause
   return new AnyError('NameRefusedError', `The new disk cannot keep the name of ${from}`, { cause }, { file: from })
 }
 
-/** To some disks "Island" and "island" are one: the worlds of two games would get into each other. */
+/** Some disks treat "Island" and "island" as the same name. Without this check, the worlds of two games would be mixed. */
 async function copyNew(from: string, to: string): Promise<void> {
   await copyFile(from, to, constants.COPYFILE_EXCL).catch((cause) => {
     if (!isSystemError(cause, EEXIST_ERROR)) throw cause
@@ -104,12 +104,12 @@ async function copyNew(from: string, to: string): Promise<void> {
   })
 }
 
-/** Every game has links to these, and can do without. A copy for each would fill the disk. */
+/** Folders to which every game has links, but which it does not need. A copy for each game would fill the disk. */
 const SHARED_BY_ALL = ['libraries', 'versions']
 
-/** Where the disk cannot have links, the game gets the worlds and packs themselves that they lead to. */
+/** Copies the world or pack behind a link, because the disk supports no links. */
 async function copyTarget(target: string, link: string, to: string, signal: AbortSignal): Promise<void> {
-  // A copy of a folder into itself would never end.
+  // Copying a folder into itself would never end.
   if (SHARED_BY_ALL.includes(basename(link)) || [link, to].some((path) => isInside(target, path))) return
   await copyPassively(target, to, () => {
     signal.throwIfAborted()
@@ -117,15 +117,15 @@ async function copyTarget(target: string, link: string, to: string, signal: Abor
   })
 }
 
-/** Where the launcher's own links lead. Any other that is dead is the player's, and its disk may only be away. */
+/** Folders to which the launcher creates links. All other dead links belong to the user, and their disk may only be disconnected. */
 const LINKED_FOLDERS = ['instances', 'resourcepacks', 'saves', 'shaderpacks']
 
 /**
- * Makes the links in a moved folder that lead into `oldRoot` lead to the same place in `newRoot`.
- * @param oldRoot nothing when it is not known: then links that lead nowhere are led to what `newRoot` has of their path
+ * Repairs the links in a moved folder: those that lead into `oldRoot` then lead to the same place in `newRoot`.
+ * @param oldRoot undefined if it is not known. Then only dead links are repaired, if `newRoot` has the end of their path
  */
 export async function repointLinks(folder: string, oldRoot: string | undefined, newRoot: string): Promise<void> {
-  // A folder that cannot be read must not keep the links of all others dead.
+  // A folder that cannot be read must not stop the repair of the others.
   for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) {
@@ -135,7 +135,7 @@ export async function repointLinks(folder: string, oldRoot: string | undefined, 
       if (!target) continue
       await replaceBy(path, async (beside) => {
         await createLink(target, beside)
-        // Windows moves nothing onto a link to a folder.
+        // Windows cannot replace a link to a folder.
         await unlink(path)
       })
     }
@@ -148,7 +148,7 @@ async function findNewTarget(link: string, oldRoot: string | undefined, newRoot:
   if (oldRoot) return getMovedPath(target, oldRoot, newRoot)
   if (await exists(link)) return undefined
   const names = resolve(target).split(sep)
-  // The longest end first: the world of one game may have the name of one that all share.
+  // The longest end first, because a game's own world may have the same name as a shared one.
   for (const [start, name] of names.entries()) {
     const place = join(newRoot, ...names.slice(start))
     if (LINKED_FOLDERS.includes(name) && (await exists(place))) return place

@@ -6,7 +6,7 @@ import { makeFolder } from './makeFolder.ts'
 import { isSystemError } from './presence.ts'
 import { rename } from './rename.js'
 
-/** Moves a file in place of the one that is there, also to another disk. */
+/** Moves a file, also to another disk. Replaces an existing one. */
 export async function moveFile(from: string, to: string): Promise<void> {
   await makeFolder(dirname(to))
   try {

@@ -5,15 +5,15 @@ import { isInside } from './resolveInside.ts'
 let folder = ''
 let earlierFolders: string[] = []
 
-/** Tells where the games are now, and where they have been. */
+/** Sets the folder in which the games are now, and all earlier ones. */
 export function setGameFolders(now: string, earlier: string[]) {
   folder = now
   earlierFolders = earlier
 }
 
 /**
- * Leads a path that was stored earlier to where the games are now. Whoever reads a path that he has kept goes through this.
- * What is not among the games now stays as it is.
+ * Converts a stored path to where the games are now. Has to be called for every stored path when it is read. If there is no such
+ * file among the games, the path is returned as it is.
  */
 export async function findMoved(path: string): Promise<string> {
   for (const earlier of earlierFolders) {
@@ -23,7 +23,7 @@ export async function findMoved(path: string): Promise<string> {
   return path
 }
 
-/** The path that something has after the folder around it has moved; nothing when it was elsewhere. */
+/** The new path of a file after a folder around it has moved; undefined if the file was not in that folder. */
 export function getMovedPath(path: string, from: string, to: string): string | undefined {
   return isAbsolute(path) && isInside(from, path) ? join(to, relative(from, path)) : undefined
 }

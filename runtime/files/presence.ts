@@ -4,17 +4,17 @@ export const EEXIST_ERROR = 'EEXIST'
 export const ENOENT_ERROR = 'ENOENT'
 export const EPERM_ERROR = 'EPERM'
 
-/** Whether a failure carries one of these codes of the system. */
+/** Whether an error has one of these codes of the system. */
 export function isSystemError(error: unknown, ...codes: string[]): error is NodeJS.ErrnoException {
   return error instanceof Error && codes.includes((error as NodeJS.ErrnoException).code ?? '')
 }
 
-/** For `catch`: turns absence into no value and throws every other failure again. */
+/** For `catch`: returns undefined if a file does not exist, and throws all other errors again. */
 export function handleOnlyNotFound(error: unknown): undefined {
   if (!isSystemError(error, ENOENT_ERROR)) throw error
 }
 
-/** For `catch`: leaves what is there already, and throws every other failure again. */
+/** For `catch`: ignores that a file exists already, and throws all other errors again. */
 export function handleOnlyExists(error: unknown): undefined {
   if (!isSystemError(error, EEXIST_ERROR)) throw error
 }
@@ -30,7 +30,7 @@ export async function missing(path: string): Promise<boolean> {
   return !(await exists(path))
 }
 
-/** Whether anything has this path, also a link that leads nowhere. */
+/** Whether there is anything at this path, even a link whose target is missing. */
 export function isTaken(path: string): Promise<boolean> {
   return lstat(path).then(
     () => true,
@@ -45,7 +45,7 @@ export function isDirectory(path: string): Promise<boolean> {
   )
 }
 
-/** The names in a folder; none when the folder is absent. */
+/** Returns the names in a folder; none if the folder does not exist. */
 export async function readdirIfPresent(path: string): Promise<string[]> {
   assertPath(path)
   return (await readdir(path).catch(handleOnlyNotFound)) ?? []

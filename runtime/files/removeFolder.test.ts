@@ -12,11 +12,11 @@ vi.mock(import('node:fs/promises'), async (load) => {
 
 const fail = (code: string) => Promise.reject(Object.assign(new Error(code), { code }))
 
-/** A folder with folders and files. */
+/** Creates a folder with folders and files in it. */
 async function makeTree(path: string) {
   await mkdir(join(path, 'inner/empty'), { recursive: true })
   for (const name of ['one', 'two', 'inner/three']) await writeFile(join(path, name), '')
-  // As Windows marks a folder with an icon of its own.
+  // Windows marks folders with their own icon like this.
   await chmod(join(path, 'inner/empty'), 0o555)
 }
 

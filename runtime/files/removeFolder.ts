@@ -3,21 +3,21 @@ import { join, resolve } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import pLimit from 'p-limit'
 import { handleOnlyNotFound, isSystemError } from './presence.ts'
-import { workOff } from './workOff.ts'
+import { runWithLimit } from './runWithLimit.ts'
 
-/** In milliseconds. Virus scanners hold a file for a moment, and a program that ends may still write one. */
+/** Pause between two attempts, in ms. Virus scanners lock files for a moment, and a program that is quitting may still write one. */
 const PAUSE = 100
 const ATTEMPTS = 3
 
-/** How many files are deleted at once in the whole program. All else that needs the disk gets its turn between them. */
+/** Limits how many files the whole process deletes at once, so that other file operations are not delayed. */
 const limit = pLimit(2)
 
 /**
- * Deletes a folder with all it holds, or whatever else has this path; nothing need be there. Of a link only the link goes, also
- * when the system refuses that: Node's own way then empties the folder behind it.
+ * Deletes a folder with its content, or a file, if it exists. Of a link, it never deletes the target. Node's own function does,
+ * if the system refuses to delete the link.
  */
 export async function removeFolder(path: string): Promise<void> {
-  // With a separator at its end, the path of a link is that of what it leads to.
+  // With a separator at its end, the path would be that of the link's target.
   const place = resolve(path)
   for (let attempt = 1; ; attempt++) {
     try {
@@ -33,7 +33,7 @@ async function remove(path: string): Promise<void> {
   const folders: string[] = []
   const stats = await lstat(path).catch(handleOnlyNotFound)
   if (!stats) return
-  await workOff([{ path, isFolder: stats.isDirectory() }], async ({ path, isFolder }) => {
+  await runWithLimit([{ path, isFolder: stats.isDirectory() }], async ({ path, isFolder }) => {
     if (!isFolder) return limit(() => unlink(path)).catch(handleOnlyNotFound)
     folders.push(path)
     const entries = (await readdir(path, { withFileTypes: true }).catch(handleOnlyNotFound)) ?? []
@@ -46,7 +46,7 @@ async function remove(path: string): Promise<void> {
   }
 }
 
-/** Windows marks each folder that has an icon of its own as read-only, and then refuses to delete it. */
+/** Windows marks folders with their own icon as read-only, and then refuses to delete them. */
 async function removeProtected(path: string, error: unknown): Promise<void> {
   if (process.platform !== 'win32' || !isSystemError(error, 'EPERM', 'EACCES')) throw error
   await chmod(path, 0o700)

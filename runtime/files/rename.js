@@ -1,15 +1,15 @@
 // @ts-check
-// Plain JavaScript that needs nothing but Node: the scripts that install the packages and build the program use it too.
+// Plain JavaScript without other imports than those of Node, because the scripts for installing and building use this file too.
 import * as fs from 'node:fs'
 import * as later from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** In milliseconds. Virus scanners and the search index hold a new file for a moment, and Windows moves nothing that is held. */
+/** How long to try again, in ms. Virus scanners and the search index lock new files for a moment, and Windows cannot move these. */
 const PATIENCE = 1500
 const PAUSE = 50
 
 /**
- * Gives a file or folder another path, and waits for a moment where Windows refuses that.
+ * Renames a file or folder. Tries again for a moment if Windows refuses it.
  * @param {string} from
  * @param {string} to
  */
@@ -27,7 +27,7 @@ export async function rename(from, to, patience = PATIENCE) {
 }
 
 /**
- * As `rename`, for those whom nobody waits for: it blocks the thread.
+ * Does the same as `rename`, but blocks the thread. Only for threads on which nothing else has to run.
  * @param {string} from
  * @param {string} to
  */
@@ -50,13 +50,13 @@ export function renameSync(from, to) {
  */
 function mayPass(error, target) {
   if (process.platform !== 'win32' || !['EPERM', 'EBUSY', 'EACCES'].includes(error.code)) return false
-  // Windows says the same when a folder is in the way, and no waiting changes that.
+  // Windows reports the same error if a folder is in the way, and waiting does not help.
   return !look(target)?.isDirectory()
 }
 
 /**
- * Windows speaks of missing rights, too, when a program has the file open that would be replaced, or one in the folder that
- * would be moved. Whoever reads that looks for the fault in the wrong place.
+ * Corrects the error's code. Windows also reports missing permissions if a program has the target open, or a file in the folder
+ * that has to be moved.
  * @param {any} error
  * @param {string} from
  * @param {string} to

@@ -13,7 +13,7 @@ const root = createTestFolder()
 const program = join(root, 'program.mjs')
 const file = join(root, 'file.json')
 
-/** Saves, again and again, as many numbers as its turn counts: no two contents are the same, and each tells its size. */
+/** Saves a list again and again, which gets longer each time. So each content is different, and contains its own length. */
 const source = `
   import { replaceFile } from './replaceFile.mjs'
   const [file, size] = process.argv.slice(2)
@@ -54,7 +54,7 @@ test('a program that is killed while it saves leaves the old content or the new'
 
 test.runIf(hasShell)('a disk that fills up leaves the old content, and no remains of the new', async () => {
   const before = await readdir(root)
-  // A limit on the size of files cuts writes short exactly as a full disk does.
+  // A limit for the size of files interrupts writing like a full disk.
   const limited = ['-c', 'ulimit -f 32 && exec "$@"', '', process.execPath, program, file, '16000']
   const child = spawn('bash', limited, { stdio: ['ignore', 'ignore', 'pipe'] })
   onTestFinished(() => void child.kill('SIGKILL'))
@@ -66,7 +66,7 @@ test.runIf(hasShell)('a disk that fills up leaves the old content, and no remain
 })
 
 test('of several writes at once, the last one stays', async () => {
-  // Which one would otherwise win is chance.
+  // A wrong order would only show in some of the rounds.
   for (let round = 0; round < 10; round++) {
     await Promise.all(['first', 'second', `last ${round}`].map((content) => replaceFile(file, content)))
     expect(await readFile(file, 'utf8')).toBe(`last ${round}`)

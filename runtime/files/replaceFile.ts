@@ -7,37 +7,34 @@ import { makeFolder } from './makeFolder.ts'
 import { rename } from './rename.js'
 
 interface ReplaceOptions {
-  /**
-   * Whether to write over the old file when the system refuses to replace it, as Windows does while another program has
-   * it open.
-   */
+  /** Whether to overwrite the old file if the system refuses to replace it. Windows does that while another program has the file open. */
   overwrite?: boolean
-  /** Who may read it; as for the old file when left out. */
+  /** Permissions of the new file. Without them, it gets those of the old file. */
   mode?: number
 }
 
-/** For files that may hold what others must not read. */
+/** Permissions for files that may contain secrets. */
 export const OWNER_ONLY = 0o600
 
-/** In milliseconds: enough for a virus scanner, and little for whoever saves often while an editor holds the file. */
+/** Timeout for replacing before the file is overwritten, in ms. Enough for a virus scanner, and short for frequent saving. */
 const PATIENCE_BEFORE_OVERWRITE = 300
 
-/** The new files that have not reached their places. Nobody would ever delete them. */
+/** New files that are not in their places yet. They have to be deleted when the process exits. */
 const unfinished = new Set<string>()
 process.once('exit', () => {
   try {
     for (const path of unfinished) if (existsSync(path)) unlinkSync(path)
   } catch {
-    // That is no reason to end with an error.
+    // The process must not exit with an error because of this.
   }
 })
 
-/** The last write asked for, by path. */
+/** The last requested write, by path. */
 const writes = new Map<string, Promise<void>>()
 
 /**
- * Replaces a whole file in one step: whoever reads it, even after a crash, finds the old content or the new.
- * Writes to one path happen in the order in which they were asked for.
+ * Replaces a whole file in one step: even after a crash, it has either the old content or the new. Writes to the same path
+ * happen in the order of the calls.
  */
 export function replaceFile(path: string, content: Uint8Array | string, options: ReplaceOptions = {}): Promise<void> {
   const previous = writes.get(path) ?? Promise.resolve()
@@ -53,7 +50,7 @@ export function replaceFile(path: string, content: Uint8Array | string, options:
 
 async function replaceNow(path: string, content: Uint8Array | string, { overwrite, mode }: ReplaceOptions) {
   await makeFolder(dirname(path))
-  // A link to the file stays a link.
+  // A link to the file has to stay a link.
   const target = await realpath(path).catch(() => path)
   const beside = `${target}.${randomInt(2 ** 32)}`
   unfinished.add(beside)
@@ -63,7 +60,7 @@ async function replaceNow(path: string, content: Uint8Array | string, { overwrit
   } catch (error) {
     await unlink(beside).catch(() => {})
     if ((error as NodeJS.ErrnoException).syscall !== 'rename') throw error
-    // Players protect the game's options against all who would change them, and Windows then refuses it.
+    // Users write-protect the game's options, so that nothing can change them. Windows then refuses to replace the file.
     const { mode: oldMode = OWNER_ONLY } = (await stat(target).catch(() => undefined)) ?? {}
     if (!(oldMode & constants.S_IWUSR)) throw new AnyError('FileProtectedError', `${path} is write-protected`, { cause: error }, { file: path })
     if (!overwrite) throw error
@@ -73,7 +70,7 @@ async function replaceNow(path: string, content: Uint8Array | string, { overwrit
   }
 }
 
-/** Writes the new file through to the disk, with the owner and the rights of the old one. */
+/** Writes the new file to the disk, with the owner and permissions of the old one. */
 async function writeSuccessor(oldPath: string, path: string, content: Uint8Array | string, mode?: number) {
   const old = await stat(oldPath).catch(() => undefined)
   mode ??= old?.mode
@@ -81,7 +78,7 @@ async function writeSuccessor(oldPath: string, path: string, content: Uint8Array
   try {
     await file.writeFile(content)
     await file.sync()
-    // Not every disk knows owners and rights, and not everybody may give a file away.
+    // Some disks have no owners and permissions, and some users may not change a file's owner.
     if (old) await file.chown(old.uid, old.gid).catch(() => {})
     if (mode) await file.chmod(mode).catch(() => {})
   } finally {

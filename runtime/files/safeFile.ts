@@ -5,26 +5,26 @@ import { OWNER_ONLY, replaceFile } from './replaceFile.ts'
 import { SafeJsonSerializer, type SerializerLogger } from './SafeJsonSerializer.ts'
 import { setAside } from './setAside.ts'
 
-/** A JSON file of the launcher's own. Settings can hold the password of a proxy: nobody else may read them. */
+/** A JSON file of the launcher. Other users cannot read it, because settings can contain the password of a proxy. */
 export interface SafeFile<Data> {
   write(data: Data): Promise<void>
-  /** The file's content, repaired; the schema's defaults when there is none. What cannot be read is kept beside it. */
+  /** Returns the repaired content, or the schema's defaults if there is no file. Keeps a copy of a damaged file. */
   read(): Promise<Data>
 }
 
-/** JSON files of one schema at any path. Those of instances can hold passwords for the game. */
+/** Reads and writes JSON files of one schema. Other users cannot read them, because those of instances can contain passwords. */
 export interface SafeIO<Data> {
   write(path: string, data: Data): Promise<void>
-  /** The file's content, repaired. Fails when there is no file. What cannot be read is kept beside it. */
+  /** Returns the repaired content. Rejects if there is no file. Keeps a copy of a damaged file. */
   read(path: string): Promise<Data>
-  /** Nothing when the file cannot be read or its content cannot be repaired. What is damaged as a whole is kept beside it. */
+  /** Returns undefined if the file cannot be read or repaired. Keeps a copy of a damaged file. */
   readIfExists(path: string): Promise<Data | undefined>
 }
 
 /**
- * Binds a JSON file to its schema.
- * @param legacyPaths where earlier versions kept the file, the latest first
- * @param defaultValue gives the first content of a file that is at none of these places
+ * Creates access to a JSON file with a schema.
+ * @param legacyPaths where earlier versions stored the file, the latest first
+ * @param defaultValue returns the first content, if the file is at none of these paths
  */
 export function createSafeFile<Data>(
   path: string,
@@ -42,7 +42,7 @@ export function createSafeFile<Data>(
         await replaceFile(path, await readFile(legacyPath))
         return true
       } catch {
-        // The next place may have it.
+        // The file may be at the next path.
       }
     }
     return false
@@ -59,7 +59,7 @@ export function createSafeFile<Data>(
       try {
         return await readStored(path, serializer, logger)
       } catch (error) {
-        // Whatever is changed next replaces it.
+        // The next write replaces the damaged file.
         if (!isSystemError(error, ENOENT_ERROR)) logger?.error(await setAside(path).catch(() => error as Error))
         return serializer.deserialize(Buffer.alloc(0))
       }
@@ -76,7 +76,7 @@ export function createSafeIO<Data>(schema: Schema, logger?: SerializerLogger): S
       try {
         const bytes = await readFile(path)
         if (!serializer.isDamaged(bytes)) return serializer.deserialize(bytes, true)
-        // Repaired, it would hold the defaults, and nobody could tell them from what was chosen.
+        // A repaired file would only contain defaults, which could not be told from the user's own choice.
         logger?.error(await setAside(path))
         return undefined
       } catch {
@@ -91,7 +91,7 @@ async function readStored<Data>(path: string, serializer: SafeJsonSerializer<Dat
   const data = serializer.deserialize(bytes)
   if (serializer.isDamaged(bytes)) {
     logger?.error(await setAside(path))
-    // Or the next start would set the same content aside again.
+    // Otherwise, the next start would copy the damaged file again.
     await replaceFile(path, serializer.serialize(data))
   }
   return data

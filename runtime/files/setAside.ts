@@ -4,7 +4,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
 import { OWNER_ONLY } from './replaceFile.ts'
 
-/** A stored file holds nothing that can be read. The user may want to mend it, or at least know why all is as at first. */
+/** A stored file is damaged. The user can repair the copy, and learns why all settings are back to their defaults. */
 export class DamagedFileError extends InternalError {
   constructor(
     readonly path: string,
@@ -14,10 +14,10 @@ export class DamagedFileError extends InternalError {
   }
 }
 
-/** Keeps what a damaged file holds under another name, before anybody writes a new one. */
+/** Copies a damaged file to another name, before the file is written again. */
 export async function setAside(path: string): Promise<DamagedFileError> {
   const copy = `${path}.damaged-${Date.now()}`
-  // A link needs no room on a full disk. Not every disk can have them.
+  // A link needs no space on a full disk, but not all disks support links.
   await copyFile(path, copy, constants.COPYFILE_EXCL).catch(() => link(path, copy))
   await chmod(copy, OWNER_ONLY)
   return new DamagedFileError(path, copy)

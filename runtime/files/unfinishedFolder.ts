@@ -3,13 +3,13 @@ import { exists } from './presence.ts'
 import { removeFolder } from './removeFolder.ts'
 import { rename } from './rename.js'
 
-/** In milliseconds. Virus scanners look at every file of a new folder, and nobody loses by waiting for them. */
+/** How long to wait for locked files, in ms. Virus scanners check every file of a new folder. */
 const PATIENCE = 15_000
 
-/** Where a folder is made that takes more than one step: a name that begins with a dot is that of nothing finished. */
+/** Path at which a folder is created in several steps. The dot at the beginning of its name marks it as unfinished. */
 export const getUnfinishedPath = (folder: string) => join(dirname(folder), `.${basename(folder)}`)
 
-/** Gives what was made there the folder's own name. What has that name goes as a whole, or stays as it is. */
+/** Moves the unfinished folder to its own name. An existing folder is replaced as a whole, or stays if there is an error. */
 export async function finishFolder(folder: string): Promise<void> {
   const unfinished = getUnfinishedPath(folder)
   const old = `${unfinished}-old`
@@ -23,6 +23,6 @@ export async function finishFolder(folder: string): Promise<void> {
     if (hasOld) await rename(old, folder)
     throw error
   }
-  // Whoever has a file of it open keeps it, and the next time it goes.
+  // A program may have a file in it open. The next call deletes the folder.
   await remove().catch(() => {})
 }

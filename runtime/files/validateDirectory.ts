@@ -9,26 +9,26 @@ import { isInside } from './resolveInside.ts'
 
 const GAME_DATA_FOLDERS = ['versions', 'libraries', 'instances']
 
-/** The file by which the folder with the games is known. */
+/** Name of the file that identifies the folder with the games. */
 export const GAMES_ID = 'games-id'
 
 export function isValidPathName(path: string): boolean {
   return /^[\w\s\-./\\:()[\]{}'"!@#$%^&+=;~`,]+$/.test(path)
 }
 
-/** Whether the folder looks like one that the launcher has used before. */
+/** Whether the folder looks as if the launcher had used it before. */
 async function isExistedTarqDir(path: string): Promise<boolean> {
   const names = await readdirIfPresent(path)
   return GAME_DATA_FOLDERS.every((name) => names.includes(name))
 }
 
-/** What the launcher has left in a folder from which the games have moved does not count. */
+/** Whether the folder is empty, except for what the launcher leaves behind when the games move away. */
 async function isFree(path: string): Promise<boolean> {
   const names = (await readdirIfPresent(path)).filter((name) => name !== GAMES_ID)
   return names.every((name) => name === 'temp') && (await readdirIfPresent(join(path, 'temp'))).length === 0
 }
 
-/** What keeps a folder from holding the game data, or nothing. */
+/** Returns the reason why a folder cannot contain the game data; undefined if it can. */
 export async function validateDirectory(platform: Pick<Environment, 'os'>, path: string, skipCharCheck = false): Promise<DirectoryProblem | undefined> {
   const folder = resolve(path)
   if (platform.os !== 'windows' && folder === '/') return 'bad'
@@ -51,10 +51,10 @@ export async function validateDirectory(platform: Pick<Environment, 'os'>, path:
   }
 }
 
-/** Fails where nobody lets the launcher make files. Only this tells: Windows knows nothing of it when asked for the rights. */
+/** Rejects if the launcher cannot create files in the folder. It has to be tried, because on Windows the permissions do not tell it. */
 export async function tryWriting(folder: string) {
   const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
-  // On a full disk, an empty file comes to be before the failure.
+  // On a full disk, an empty file is created before writing fails. It has to be deleted, too.
   await writeFile(probe, '.').finally(() => unlink(probe).catch(handleOnlyNotFound))
 }
 

@@ -1,12 +1,12 @@
 // @ts-check
-// Plain JavaScript that needs nothing but Node: the linter uses it too.
+// Plain JavaScript without other imports than those of Node, because the linter uses this file too.
 import { readdirSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /**
- * Gives all that lies in a folder, at any depth, and each folder before what it holds. A link is given as such, and never
- * followed: it may lead to what is somebody else's, or back.
+ * Yields everything in a folder and its subfolders, each folder before its content. Links are never followed: they could lead
+ * back, or to files that belong to others.
  * @param {string} folder
  * @returns {AsyncGenerator<import('node:fs').Dirent>}
  */
@@ -18,7 +18,7 @@ export async function* walkFolder(folder) {
 }
 
 /**
- * As `walkFolder`, for those whom nobody waits for: it blocks the thread.
+ * Does the same as `walkFolder`, but blocks the thread. Only for threads on which nothing else has to run.
  * @param {string} folder
  * @returns {Generator<import('node:fs').Dirent>}
  */

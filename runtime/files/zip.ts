@@ -11,12 +11,12 @@ import { decodeNames, getName } from './entryNames.ts'
 
 export type { Entry, ZipFile }
 
-/** An entry's exact name, or a test for it. */
+/** The exact name of an entry, or a function that tests entries. */
 type EntryQuery = string | ((entry: Entry) => boolean)
 
 /**
- * Opens a zip archive from a path, its bytes or a file descriptor. Whoever opens it closes it.
- * Fails with an "InvalidZipFile" error when it is no zip archive.
+ * Opens a zip archive by its path, content or file descriptor. The caller has to close it. Rejects with an "InvalidZipFile"
+ * error if it is no zip archive.
  */
 export async function open(target: string | Buffer | number, options: Options = { autoClose: false }): Promise<ZipFile> {
   if (Buffer.isBuffer(target)) {
@@ -37,8 +37,8 @@ function explainFailure(cause: Error, file = ''): never {
 }
 
 /**
- * The entries in the order of the archive's directory, read as they are asked for. Folders end with "/".
- * An open archive can be walked once.
+ * Yields the entries one by one, in the order of the archive's directory. Names of folders end with "/". Only works once for
+ * each open archive.
  */
 export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry, void> {
   for await (const entry of zip.eachEntry()) {
@@ -47,7 +47,7 @@ export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry,
   }
 }
 
-/** The entry for each query, found in one walk; the last one where several match. */
+/** Finds the entry for each query, in one pass. If several match, the last one counts. */
 export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promise<(Entry | undefined)[]> {
   const found: (Entry | undefined)[] = queries.map(() => undefined)
   for await (const entry of walkEntriesGenerator(zip)) {
@@ -58,7 +58,7 @@ export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promis
   return found
 }
 
-/** Like a walk to the end, in a fraction of the time: an archive can have thousands of entries. */
+/** Returns all entries, in a fraction of the time that `walkEntriesGenerator` needs: archives can have thousands. */
 export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   return new Promise((resolve, reject) => {
     const entries: Entry[] = []
@@ -78,7 +78,7 @@ export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
       entry.fileName = getName(entry)
       entries.push(entry)
       isAnswered = true
-      // Most answers come before the question has returned. Only after those that had to wait for the disk, it goes on here.
+      // Most entries arrive while `readEntry` runs. After reading from the disk they arrive later, and reading continues here.
       if (!isAsking) readOn()
     })
     zip.on('end', () => decodeNames(entries).then(() => resolve(entries), reject))
@@ -87,7 +87,7 @@ export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   })
 }
 
-/** The entries by name; the last one where several have the same. */
+/** Returns the entries by name. If several have the same name, the last one counts. */
 export function getEntriesRecord(entries: Entry[]): Record<string, Entry> {
   return Object.fromEntries(entries.map((entry) => [entry.fileName, entry]))
 }
@@ -96,15 +96,15 @@ export function openEntryReadStream(zip: ZipFile, entry: Entry, options?: ZipFil
   return zip.openReadStreamPromise(entry, options)
 }
 
-/** So little is unpacked at once, without even leaving the thread, which counts for the thousands of classes in a mod. */
+/** Up to this size, in bytes, entries are unpacked without leaving the thread. This is faster for the thousands of classes in a mod. */
 const SMALL_ENTRY = 64 * 1024
 
-/** So much is unpacked in one piece, which takes less time than a stream. */
+/** Up to this size, in bytes, entries are unpacked in one piece. This is faster than a stream. */
 const LARGE_ENTRY = 16 * 1024 * 1024
 
 const inflateAside = promisify<Buffer, ZlibOptions, Buffer>(inflateRaw)
 
-/** The whole content of an entry at once: for manifests and the like. */
+/** Returns the whole content of an entry. For small files, such as manifests. */
 export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
   const largestSize = Math.max(entry.compressedSize, entry.uncompressedSize)
   if (largestSize > LARGE_ENTRY || options || !zip.isOpen || !entry.canDecodeFileData()) {
@@ -114,7 +114,7 @@ export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOpt
   const data = await readPackedData(zip, entry)
   if (entry.compressionMethod === 0) return data
   const size = entry.uncompressedSize
-  // With room for one byte more, all of it comes in one piece, and what is longer than it says is noticed.
+  // With room for one byte more, the content arrives in one piece, and an entry that is longer than it claims is noticed.
   const limits = { chunkSize: Math.max(size + 1, 64), maxOutputLength: size + 1 }
   try {
     const content = largestSize <= SMALL_ENTRY ? inflateRawSync(data, limits) : await inflateAside(data, limits)
@@ -128,7 +128,7 @@ export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOpt
 async function readPackedData(zip: ZipFile, entry: Entry): Promise<Buffer> {
   const { reader } = zip as ZipFile & { reader: Pick<ArchiveReader, 'read'> & { ref(): void; unref(): void } }
   const data = Buffer.alloc(entry.compressedSize)
-  // Keeps the file open until this is read, even if the archive is closed meanwhile.
+  // Keeps the file open until the data has been read, even if the archive is closed meanwhile.
   reader.ref()
   try {
     const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })

@@ -5,7 +5,7 @@ import { copyFile } from '../files/copyFile.ts'
 import { isSamePath } from '../files/isSamePath.ts'
 import { makeFolder } from '../files/makeFolder.ts'
 import { handleOnlyNotFound, isDirectory, isSystemError } from '../files/presence.ts'
-import { workOff } from '../files/workOff.ts'
+import { runWithLimit } from '../files/runWithLimit.ts'
 import { keepCopy } from './install/keepCopy.ts'
 import { isUnfinishedWorld, SESSION_LOCK } from './saves/SaveFolder.ts'
 
@@ -34,7 +34,7 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
   }
 
   const copyFolder = (from: string, to: string, except: string[] = []) =>
-    workOff([{ path: from, copy: to, isFolder: true }], ({ path, copy, isFolder }) =>
+    runWithLimit([{ path: from, copy: to, isFolder: true }], ({ path, copy, isFolder }) =>
       take(path, async () => {
         // Where the disk can do it, the copy takes no room until one of the two changes.
         if (!isFolder) return copyFile(path, copy, constants.COPYFILE_FICLONE)

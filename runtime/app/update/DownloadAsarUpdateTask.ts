@@ -8,7 +8,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import { SignalTask } from '../../core/tasks/SignalTask.ts'
 import { validateSha256 } from '../../files/checksum.ts'
-import { removeHalves } from '../../files/halves.ts'
+import { removeTemporaryFiles } from '../../files/temporaryFiles.ts'
 import { replaceBy } from '../../files/links.ts'
 import { getArchiveUrl } from './releaseFiles.ts'
 
@@ -46,7 +46,7 @@ export class DownloadAsarUpdateTask extends SignalTask<void> {
     if (await validateSha256(this.destination, digest).catch(() => false)) return
 
     // What is not whole is of no use, and the disk may be full of it. A kill leaves it, too.
-    await removeHalves(this.destination, Date.now())
+    await removeTemporaryFiles(this.destination, Date.now())
     await replaceBy(this.destination, async (beside) => {
       const packed = await this.app.fetch(`${this.url}.gz`, { signal })
       if (packed.ok && packed.body) await this.write(packed, beside, signal, createGunzip())

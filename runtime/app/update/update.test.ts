@@ -13,7 +13,7 @@ import { kSettings } from '../../core/registry/keys.ts'
 import { kFindService } from '../../core/services/findService.ts'
 import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
-import { getPathBeside } from '../../files/halves.ts'
+import { getTemporaryPath } from '../../files/temporaryFiles.ts'
 import { BaseService } from '../BaseService.ts'
 import { DesktopUpdater } from './DesktopUpdater.ts'
 import { ProgramFolder } from './ProgramFolder.ts'
@@ -94,7 +94,7 @@ test.each([
 test('only an archive with the published digest is taken, and none is fetched twice', async () => {
   const { app, files, fetch, updater, pending } = await createLauncher({ arch: 'arm64' })
   const archive = 'linux/v1.1.0/app-1.1.0-linux-arm64.asar'
-  await writeFile(getPathBeside(pending), 'what a kill has left')
+  await writeFile(getTemporaryPath(pending), 'what a kill has left')
   const download = () => updater.downloadUpdateTask({ name: 'v1.1.0', operation: 'asar' } as UpdateInfo).startAndWait()
   const failure = { message: 'Fail to download asar update', errors: [{ name: 'UpdateAsarError', url: `https://updates.example/updates/${archive}` }] }
   await expect(download()).rejects.toMatchObject(failure)

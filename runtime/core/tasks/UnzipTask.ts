@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import { InternalError } from '#shared/exceptions/AnyError'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
-import { workOff } from '../../files/workOff.ts'
+import { runWithLimit } from '../../files/runWithLimit.ts'
 import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
 import { StreamTask } from './StreamTask.ts'
 
@@ -45,7 +45,7 @@ export class UnzipTask extends StreamTask {
     await this.#requireSpace()
 
     // It ends once nothing is written any more, also when it fails: whoever clears up then finds all that there will be.
-    await workOff(targets, ([entry, target]) => this.#extract(entry, target))
+    await runWithLimit(targets, ([entry, target]) => this.#extract(entry, target))
   }
 
   /** An archive of some megabytes can unpack to more than any disk holds, and the disk would be full for all others until that shows. */

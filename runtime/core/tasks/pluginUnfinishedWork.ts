@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { WorkName } from '#shared/tasks/WorkName'
-import { removeHalves } from '../../files/halves.ts'
+import { removeTemporaryFiles } from '../../files/temporaryFiles.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import type { LauncherApp } from '../LauncherApp.ts'
@@ -36,7 +36,7 @@ export async function pluginUnfinishedWork(app: LauncherApp) {
 
   if (left.length === 0) return
   await save()
-  for (const path of left.flatMap(({ changes = [], adds = [] }) => [...changes, ...adds])) await removeHalves(path, startTime).catch(logger.warn)
+  for (const path of left.flatMap(({ changes = [], adds = [] }) => [...changes, ...adds])) await removeTemporaryFiles(path, startTime).catch(logger.warn)
   const settings = await app.registry.get(kSettings)
   settings.unfinishedWorkSet(left.filter(({ isTakenUp }) => !isTakenUp).map(({ path, param }) => ({ path, param })))
 }

@@ -8,7 +8,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { canLinkFolders } from '#tests/support/conditions'
 import { createTestApp } from '#tests/support/createTestApp'
 import { createTestFolder } from '#tests/support/folders'
-import { getPathBeside } from '../../files/halves.ts'
+import { getTemporaryPath } from '../../files/temporaryFiles.ts'
 import { kSettings } from '../registry/keys.ts'
 import type { FileUse } from './FileUse.ts'
 import { FileWork } from './FileWork.ts'
@@ -158,7 +158,7 @@ test('what a kill has cut off is cleared up and told at the next start', async (
   await mkdir(join(root, 'out'))
   for (const file of [`out/.world.zip${id}`, `out/.other.zip${id}`, 'out/.world.zip', `server/mods/.a.jar${id}`, 'server/mods/b.jar'])
     await writeFile(join(root, file), '')
-  await writeFile(getPathBeside(getPathBeside(join(root, 'out/world.zip'))), '')
+  await writeFile(getTemporaryPath(getTemporaryPath(join(root, 'out/world.zip'))), '')
   await vi.waitFor(async () => expect(JSON.parse(await readFile(join(root, 'data/unfinished-work.json'), 'utf8'))).toHaveLength(2))
 
   const { settings, ...next } = await begin()

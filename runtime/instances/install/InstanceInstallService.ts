@@ -27,7 +27,7 @@ import { ServiceStateManager } from '../../core/state/ServiceStateManager.ts'
 import { CancelledError } from '../../core/tasks/BaseTask.ts'
 import { kTaskExecutor, type SubmitTask } from '../../core/tasks/keys.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
-import { removeHalves } from '../../files/halves.ts'
+import { removeTemporaryFiles } from '../../files/temporaryFiles.ts'
 import { LockKey } from '../../game/versions/LockKey.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
@@ -257,7 +257,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
     const workspace = records.openWorkspace(profile)
     // A kill has left them, and there may be no room for them beside the whole ones.
-    await removeHalves(workspace.path, Date.now())
+    await removeTemporaryFiles(workspace.path, Date.now())
     const finished = new Set(profile.finishedPath)
     const resources = await this.#getResources()
     const handler = new InstanceFileOperationHandler(this.app.registry, resources, workspace, finished)

@@ -1,12 +1,12 @@
-/** How much is done at once for one caller. */
+/** Number of items that are worked on at once in each call. */
 const CONCURRENCY = 8
 
 /**
- * Does the work for each item, and for those that the work itself gives, such as what lies in a folder. Only a few are under
- * way at once, so that whoever wants a single file copied or deleted meanwhile waits for those, and not for thousands. After a
- * failure no more work begins, and the call fails once none goes on.
+ * Works on all items, and on those that `work` returns, such as the content of a folder. Only a few at once, so that other file
+ * operations need not wait for thousands of files. After an error, no more work begins, and the promise rejects once the running
+ * work has ended.
  */
-export function workOff<Item>(items: Item[], work: (item: Item) => Promise<Item[] | void>): Promise<void> {
+export function runWithLimit<Item>(items: Item[], work: (item: Item) => Promise<Item[] | void>): Promise<void> {
   const waiting = [...items]
   const failures: unknown[] = []
   let running = 0
