@@ -191,11 +191,11 @@ test('lets an instance start with other versions while what it wanted before is 
   gate.resolve = new Promise(() => {})
   void install.fix()
   await settle()
-  expect([install.fixing.value, install.isInstalling.value]).toEqual([true, true])
+  expect(install.fixing.value).toBe(true)
   gate.resolve = undefined
   edit('/two', { runtime: { minecraft: '1.20.1', fabricLoader: '' } })
   await settle()
-  expect([install.fixing.value, install.isInstalling.value, install.loading.value]).toEqual([false, false, false])
+  expect([install.fixing.value, install.loading.value]).toEqual([false, false])
   expect(install.instruction.value).toMatchObject({ instance: '/two', resolvedVersion: '1.20.1' })
 })
 
@@ -274,7 +274,9 @@ test('repairs broken files, and tells why when it cannot', async () => {
   expect(takeCalls().slice(-4)).toEqual(['resolve 1.20.1', expect.stringContaining('libraries'), 'resolve 1.20.1', 'diagnose 1.20.1'])
   expect(install.instruction.value?.libriares).toBeUndefined()
 
-  await install.handleInstallInstruction({ instance: '/one', runtime: { minecraft: '0.0' }, version: '' } as never)
+  const failed = install.handleInstallInstruction({ instance: '/one', runtime: { minecraft: '0.0' }, version: '' } as never)
+  expect(install.fixing.value).toBe(true)
+  await failed
   expect(tellFailure).toHaveBeenCalledWith(expect.objectContaining({ message: 'Cannot find the minecraft version 0.0' }), { minecraft: '0.0' })
 })
 

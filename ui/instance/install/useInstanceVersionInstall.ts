@@ -136,6 +136,7 @@ export function useInstanceVersionInstall(
     return { ...diagnosis.answer.value, java: resolved.id ? findMissingJava(resolved, resolved.instance, javas.value) : undefined }
   })
 
+  /** The paths of the instances that `installMissing` is at, until they have been looked at again. */
   const fixing = shallowReactive(new Set<string>())
 
   async function installMissing(): Promise<void> {
@@ -168,9 +169,7 @@ export function useInstanceVersionInstall(
     /** Whether the selected instance is being looked at. */
     loading,
     /** Whether something is being installed for the selected instance. */
-    fixing: computed(() => fixing.has(path.value)),
-    /** Whether a version is being installed for the selected instance. */
-    isInstalling: computed(() => installing.has(path.value)),
+    fixing: computed(() => fixing.has(path.value) || installing.has(path.value)),
     error: diagnosis.error,
     /** Installs what the selected instance lacks, once that is known. */
     fix: () => keepWindowFor(installMissing()),
