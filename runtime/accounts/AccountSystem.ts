@@ -34,6 +34,6 @@ export interface AccountSystem {
    * password for that; the previous profile can still play. Absent where accounts have only one.
    */
   choosePlayer?(user: Readonly<UserProfile>, player: GameProfile): Promise<void>
-  /** Deletes everything but the access token that could sign the user in again without asking. */
+  /** Deletes the tokens that could sign the user in again without asking. The caller deletes the access token. */
   forget(user: Readonly<UserProfile>): Promise<void>
 }

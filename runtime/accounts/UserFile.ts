@@ -23,7 +23,7 @@ const SAVE_DELAY = 1000
 /** `user.json`, which contains the accounts without their tokens. */
 export class UserFile {
   readonly #serializer: SafeJsonSerializer<StoredUsers>
-  /** Ids of all accounts ever taken over from the game's own launcher. Those that the user has removed since are not added again. */
+  /** Ids of all accounts ever found in the game's own launcher. Those that the user has removed since are not added again. */
   readonly launcherAccounts = new Set<string>()
   #timer?: NodeJS.Timeout
   #hasChanged = false

@@ -59,7 +59,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       () => states.registerStatic(new UserState(), UserServiceKey),
       () => this.#start(),
     )
-    // Has to come before the first refresh of an account, and before pages ask.
+    // Microsoft accounts have to be known before the first account is refreshed, and before pages ask.
     this.registerAccountSystem(AUTHORITY_MICROSOFT, microsoft)
     this.#file = new UserFile(this.getAppDataPath('user.json'), () => this.state.users, this.logger)
     app.registryDisposer(() => this.#file.save())
@@ -104,7 +104,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     this.#login?.abort(new CancelledError())
   }
 
-  // Other callers must not wait while the user signs in with a browser.
+  // Silent calls must not wait for another call in which the user signs in with a browser.
   @Singleton((userId: string, { silent = true }: RefreshUserOptions = {}) => (silent ? userId : `${userId} interactively`))
   async refreshUser(userId: string, options: RefreshUserOptions = {}) {
     const { silent = true } = options
@@ -144,7 +144,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     // The launcher may have been open for days, and the token may have expired.
     await this.refreshUser(user.id)
     const { userId, skin, cape } = options
-    // One after the other: if the server refuses the second change, the first is still saved.
+    // Cape and skin are changed one after the other: if the server refuses the second, the first is still saved.
     for (const change of [{ cape }, { skin }]) {
       if (Object.values(change)[0] === undefined) continue
       const { profiles } = await system.setSkin(user, profile, { userId, ...change })
@@ -270,7 +270,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   async #start() {
     try {
       const users = await this.#file.read(this.tokens)
-      // Not before: a file that could not be read must not be overwritten.
+      // Changes are saved only from now on: a file that could not be read must not be overwritten.
       this.state.subscribeAll(() => this.#file.saveSoon())
       this.log(`Load ${Object.keys(users).length} users`)
       this.state.userData({ users })

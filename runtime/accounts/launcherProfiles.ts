@@ -28,7 +28,7 @@ export async function readLauncherAccounts(path: string): Promise<{ user: UserPr
       username,
       authority: AUTHORITY_MICROSOFT,
       invalidated: false,
-      // Expired, so that the token is renewed at once.
+      // The token counts as expired, so that it is renewed at once.
       expiredAt: 0,
       profiles: Object.fromEntries(players.map((player) => [player.id, normalizeGameProfile(player)])),
       selectedProfile: players.some((player) => player.id === selected) ? selected : players[0]!.id,

@@ -25,7 +25,7 @@ export function createUserTokenStorage(secrets: SecretStorage): UserTokenStorage
     },
     async put({ id, authority }, token) {
       const service = getServiceName(authority)
-      // Comes first, so that the token can be used even if the system stores no secrets.
+      // The token is kept in memory first, so that it can be used even if the system stores no secrets.
       tokens.set(`${service}/${id}`, token)
       await secrets.put(service, id, token)
       // A later token may have been stored before this one.

@@ -36,7 +36,7 @@ export class ArchiveReader extends RandomAccessReader {
     const { start, bytes } = this.#window
     if (position >= start && position + length <= start + bytes.length) {
       bytes.copy(buffer, offset, position - start, position - start + length)
-      // Called at once, although the library could wait: a later call for each entry would take longer than everything else.
+      // The callback is called at once: a later one for each entry would take longer than everything else.
       callback(null, length)
     } else if (length > WINDOW_SIZE) {
       read(this.fd, buffer, offset, length, position, callback)

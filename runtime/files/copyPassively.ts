@@ -12,7 +12,7 @@ type Filter = (path: string) => boolean | Promise<boolean>
 
 export interface MissingFile {
   path: string
-  /** In bytes. */
+  /** Size in bytes. */
   size: number
 }
 
@@ -21,7 +21,7 @@ export interface MissingFile {
  * lead back into it, or to private files.
  */
 export function copyPassively(src: string, dest: string, filter?: Filter): Promise<void> {
-  // Under another name first: an incomplete copy would later count as the existing file.
+  // The copy has another name first, because an incomplete one would later count as the existing file.
   const copy = (from: string, to: string, { mode }: Stats) => replaceBy(to, (beside) => copyWritable(from, beside, mode))
   return findMissing(src, dest, copy, filter, makeFolder)
 }

@@ -54,7 +54,7 @@ export async function linkOrCopyFile(from: string, to: string): Promise<string> 
     await link(from, to).catch(async (error) => {
       if (isSystemError(error, EEXIST_ERROR)) throw error
       if (await exists(to)) return copyFile(from, to, constants.COPYFILE_EXCL)
-      // Under another name first, because an incomplete copy would never be replaced.
+      // The copy has another name first, because an incomplete one would never be replaced.
       return replaceBy(to, (beside) => copyFile(from, beside))
     })
   } catch (error) {
@@ -78,7 +78,7 @@ export async function linkWithTimeoutOrCopy(from: string, to: string, timeout = 
     await linkWithTimeout(from, to, timeout)
   } catch (error) {
     if (isSystemError(error, EEXIST_ERROR)) throw error
-    // Under another name first: if the link were created late, writing to `to` would overwrite the source file.
+    // The copy has another name first: if the link were created late, writing to `to` would overwrite the source file.
     await replaceBy(to, (beside) => copyFile(from, beside))
   }
 }
@@ -148,7 +148,7 @@ export async function replaceBy(target: string, make: (beside: string) => Promis
     await make(beside)
     await rename(beside, target)
   } finally {
-    // Exists after an error. It also exists if both are links to the same file: systems then move nothing, but report no error.
+    // The new file still exists after an error, or if both are links to one file: systems then move nothing, without an error.
     await removeFolder(beside)
   }
 }

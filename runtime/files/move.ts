@@ -29,7 +29,7 @@ export async function move(from: string, to: string, copies: Copies = new Map())
   } catch (error) {
     if (!isSystemError(error, 'EXDEV')) throw error
   }
-  // Under another name first: whatever has the final name is then complete, even after a crash.
+  // The copy has another name first. So a folder with the final name is always complete, even after a crash.
   const unfinished = join(dirname(to), `.moving-${basename(to)}`)
   await removeFolder(unfinished)
   try {
@@ -41,7 +41,7 @@ export async function move(from: string, to: string, copies: Copies = new Map())
         copied.then((path) => getMovedPath(path, unfinished, to) ?? path),
       )
   } catch (error) {
-    // If the disk refuses this, too, only the first error matters.
+    // If deleting the copy fails, too, only the first error matters.
     await removeFolder(unfinished).catch(() => {})
     throw error
   }
@@ -148,7 +148,7 @@ async function findNewTarget(link: string, oldRoot: string | undefined, newRoot:
   if (oldRoot) return getMovedPath(target, oldRoot, newRoot)
   if (await exists(link)) return undefined
   const names = resolve(target).split(sep)
-  // The longest end first, because a game's own world may have the same name as a shared one.
+  // The longest end of the path comes first, because a game's own world may have the same name as a shared one.
   for (const [start, name] of names.entries()) {
     const place = join(newRoot, ...names.slice(start))
     if (LINKED_FOLDERS.includes(name) && (await exists(place))) return place

@@ -25,7 +25,7 @@ process.once('exit', () => {
   try {
     for (const path of unfinished) if (existsSync(path)) unlinkSync(path)
   } catch {
-    // The process must not exit with an error because of this.
+    // An error here must not change the exit code of the process.
   }
 })
 

@@ -283,7 +283,7 @@ export class Friend {
       return
     }
     const game = own.sharedGame
-    // A launcher never has more requests open at a time. Others could have any number of files opened.
+    // A launcher never has more requests open at a time. Other programs could have any number of files opened.
     if (this.giving.pendingCount > MAX_REQUESTS) return this.peer.refuse(stream)
     const open = request.type === 'manifest' ? game?.readManifest : game?.findFile(request.path, request.first, request.last)
     if (open) this.giving(() => give(open, stream)).catch(() => {})

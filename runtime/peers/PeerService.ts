@@ -35,7 +35,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   private filePort = DEFAULT_FILE_PORT
   private process?: ChildProcess
   private line?: ProcessLine<PeerProcessCalls>
-  // Kept for a new process, in case this one crashes.
+  // These values are sent again when a new process replaces one that has crashed.
   private player?: PeerUserInfo
   private preferences?: PeerPreferences
   private share?: SharedInstance
@@ -127,7 +127,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
     await this.line?.call('setExposedPorts', ports)
   }
 
-  /** Calls to the process with the connections. Starts the process when it is first needed. */
+  /** Returns the line to the process with the connections. Starts the process when it is first needed. */
   #getLine(): ProcessLine<PeerProcessCalls> {
     return this.line ?? this.#startProcess()
   }

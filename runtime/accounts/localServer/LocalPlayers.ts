@@ -7,7 +7,7 @@ import { UserService } from '../UserService.ts'
 
 /** Players that no authentication server knows: those of the offline accounts, and friends who play with them. */
 export class LocalPlayers {
-  /** URLs of the friends' textures that games know. */
+  /** URLs of friends' textures that were sent to a game. */
   readonly #peerTextures = new Set<string>()
 
   constructor(private readonly registry: ObjectFactory) {}

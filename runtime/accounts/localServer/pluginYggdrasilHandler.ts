@@ -32,7 +32,7 @@ export function pluginYggdrasilHandler(app: LauncherApp) {
     }
   }
 
-  /** Only for textures of these players. Any web page can send requests to this server, and could otherwise read every URL of the launcher. */
+  /** Only sends textures of these players. Any web page can send requests to this server, and could otherwise read every URL of the launcher. */
   async function answerWithTexture({ response, handle }: ProtocolContext, address: string | null) {
     if (!address) response.status = 400
     else if (!(await players.haveTexture(address))) response.status = 404

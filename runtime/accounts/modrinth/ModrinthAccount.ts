@@ -15,7 +15,7 @@ export const kModrinthAccount: InjectionKey<ModrinthAccount> = Symbol('ModrinthA
 /** Signs the user in to Modrinth with the browser, and stores the token. */
 export class ModrinthAccount {
   private readonly browser: BrowserSignIn
-  /** Also kept here, because a desktop without a keyring stores nothing. */
+  /** The token is also kept in memory, because a desktop without a keyring stores nothing. */
   private token?: Promise<ModrinthToken | undefined>
 
   constructor(private readonly app: LauncherApp) {

@@ -30,7 +30,7 @@ export interface OpenIdTokens {
   refreshToken?: string
   /** The server's information about the account. May be absent after a renewal. */
   claims?: IDToken
-  /** In ms since 1970. */
+  /** When the access token expires, in ms since 1970. */
   expiredAt?: number
 }
 

@@ -31,7 +31,7 @@ export class RefreshTokens {
   /** @param signIn undefined to remove the stored one */
   async put(name: string, issuer: string, signIn?: StoredSignIn): Promise<void> {
     this.#changes.set(name, { ...this.#changes.get(name), [issuer]: signIn })
-    // One after the other, so that the last change wins.
+    // Changes are written one after the other, so that the last one wins.
     await (this.#written = this.#written.then(() => this.#write(name, !signIn)))
   }
 

@@ -57,7 +57,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
 
   async login(options: LoginOptions, signal: AbortSignal, announce: Announce, isKnown = false): Promise<SignIn> {
     const { username, password = '', properties } = options
-    // An existing account keeps its URL.
+    // An existing account keeps the URL of its server.
     const authority = isKnown ? options.authority : await this.servers.findSignInAddress(options.authority, signal)
     const server = this.#findOpenIdServer(authority)
     if (server && properties?.mode === 'device') return this.#signInByDevice(server, { authority, username }, signal, announce)

@@ -78,7 +78,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
 
   async #add(server: YggdrasilApi) {
     const neighbours = this.#servers.filter((other) => getHost(other) === getHost(server))
-    // The known description is better than none.
+    // A known description is better than none.
     if (!server.authlibInjector && neighbours.some((other) => other.authlibInjector)) return
     // Accounts refer to their server by the URL with which it was first added.
     server.url = neighbours.find((other) => isSameServer(other.url, server.url))?.url ?? server.url

@@ -129,7 +129,7 @@ type Folders = ReadonlyMap<string, ReadonlySet<string>>
 function listFolders(paths: Iterable<string>): Folders {
   const folders = new Map([['', new Set<string>()]])
   for (const path of paths) {
-    // From the file upwards, until a folder is known already.
+    // Adds folders from the file upwards, until one is known already.
     for (let end = path.length, isNew = true; isNew && end > 0;) {
       const start = path.lastIndexOf('/', end - 1) + 1
       const folder = path.slice(0, start)

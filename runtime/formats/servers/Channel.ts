@@ -40,7 +40,7 @@ const createTables = (): Record<ProtocolState, PacketCoders> => ({
  * that was sent, and "packet:" with the name of the type for each packet that arrives.
  */
 export class Channel extends EventEmitter {
-  /** The user of the channel has to change it. */
+  /** State of the protocol. The user of the channel has to change it. */
   state: ProtocolState = 'handshake'
   readonly states: Record<Side, Record<ProtocolState, PacketCoders>> = { client: createTables(), server: createTables() }
   readonly connection = new Socket({ allowHalfOpen: false })
@@ -53,7 +53,7 @@ export class Channel extends EventEmitter {
 
   constructor() {
     super()
-    // A connection can fail while no other listener is registered. Without one, the error would end the process.
+    // A connection can fail while no other listener is registered. Without any listener, the error would end the process.
     this.on('error', () => {})
     this.outbound = new MinecraftPacketEncoder(this)
     this.outbound.pipe(new MinecraftPacketOutbound()).pipe(this.connection)

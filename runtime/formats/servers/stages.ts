@@ -83,7 +83,7 @@ export abstract class PacketInBound extends Stage<Uint8Array, Uint8Array> {
       }
       if (length > 0) this.push(new Uint8Array(held.readBytes(length).toBuffer(true)))
     }
-    // Done only once per chunk, because a chunk may contain thousands of packets.
+    // The rest is moved only once per chunk, because a chunk may contain thousands of packets.
     const rest = held.remaining()
     held.copyTo(held, 0).clear().skip(rest)
   }

@@ -22,7 +22,7 @@ export class ServerStatus {
 
 @Packet('client', 1, 'status')
 export class Ping {
-  /** In ms since 1970. */
+  /** When the ping was sent, in ms since 1970. */
   @Field(Long) time = BigInt(Date.now())
 }
 

@@ -16,7 +16,7 @@ interface LevelData {
   /** Absent in worlds from before version 1.9 of the game. */
   Version?: { Id: number; Name: string; Snapshot: number }
   Time?: bigint
-  /** In ms since 1970. */
+  /** Time in ms since 1970. */
   LastPlayed?: bigint
   [name: string]: any
 }

@@ -54,7 +54,7 @@ async function answer(findFile: FindFriendFile, request: IncomingMessage, respon
   const partHeaders = range && { 'content-range': `bytes ${first}-${last}/${size}` }
   response.writeHead(range ? 206 : 200, { ...headers, ...partHeaders })
   if (request.method === 'HEAD' || size === 0) return response.end()
-  // The download may have been cancelled. It would otherwise block one of the places for as long as the friend does not answer.
+  // A cancelled download must not block one of the places for as long as the friend does not answer.
   if (request.socket.destroyed) return
   const source = file.read(first, last)
   response.on('close', () => source.destroy())

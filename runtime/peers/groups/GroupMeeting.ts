@@ -45,7 +45,7 @@ export class GroupMeeting {
   }
 
   /**
-   * Makes sure that there is a connection to a member. Otherwise starts one, and returns its token.
+   * Checks the connection to a member. If there is none, it starts one, and returns its token.
    * @param connections ids of the connections that the member has
    */
   meet(member: string, connections: string[]): Promise<string | undefined> {
@@ -56,7 +56,7 @@ export class GroupMeeting {
       if (present && ((await place.getFriend(present)?.seek()) || connections.includes(present))) {
         const isNew = !this.latest.has(member)
         this.latest.set(member, present)
-        // Tells a friend who was connected before that this launcher is in the group, too.
+        // The token tells a friend who was connected before that this launcher is in the group, too.
         return isNew ? present : undefined
       }
       const latest = this.latest.get(member)

@@ -10,7 +10,7 @@ import { GroupSocket } from './GroupSocket.ts'
 
 /** Messages between the members of a group. The service sends each message to all other members. */
 type GroupMessage =
-  /** A member has joined or come back, and tells which connections it has. With `to`, only for a member to whom the connection was lost. */
+  /** A member has joined or come back, and tells its connections. With `to`, it is only for one member, to whom the connection was lost. */
   | { type: 'hello'; from: string; to?: string; connections: string[] }
   /** An offer or answer that connects two members. */
   | { type: 'token'; from: string; to: string; token: string }

@@ -10,7 +10,7 @@ import { MAX_MESSAGE_SIZE, trySend, type PeerChannel } from './PeerLink.ts'
 const MAX_UNCONFIRMED = 4 * 1024 * 1024
 /** Size of data that surely fits into one network packet, in bytes. */
 const PACKET_SIZE = 1024
-/** The reader confirms what it has read each time it is this many bytes. */
+/** Number of bytes that the reader takes between two confirmations. */
 const CONFIRMATION_SIZE = 128 * 1024
 /** Unconfirmed bytes that each stream may have, however many there are. With less, it could wait for a confirmation that never comes. */
 const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE

@@ -18,7 +18,7 @@ export class Kernels {
   private readonly library = import('node-datachannel').catch(() => undefined)
   private readonly certificate = generate([{ name: 'commonName', value: 'peer' }], { keyType: 'ec' })
   private browser?: Promise<WindowBrowser>
-  /** Which of the two carries new connections. */
+  /** Whether the library or the browser carries new connections. */
   preferred: PeerKernel = 'node-datachannel'
 
   /**
@@ -34,7 +34,7 @@ export class Kernels {
     return (await this.library) ? ['node-datachannel', 'webrtc'] : ['webrtc']
   }
 
-  /** Makes sure that connections can be created. Otherwise it throws the reason. */
+  /** Makes sure that connections can be created, or throws the reason why not. */
   async prepare() {
     if (!(await this.getLibrary())) await this.meetBrowser()
   }

@@ -19,7 +19,7 @@ const FAREWELL = 'farewell'
 /** Types of messages. Each message begins with the channel's number, in four bytes, and its type, in one. */
 const Kind = { open: 0, text: 1, bytes: 2, close: 3 } as const
 const HEADER_LENGTH = 5
-/** This side confirms what it has received each time it is this many bytes. */
+/** Number of bytes that this side receives between two confirmations. */
 const CONFIRMATION_SIZE = 64 * 1024
 /** Number of bytes that a message counts at least towards the next confirmation. */
 const MIN_SIZE = 64

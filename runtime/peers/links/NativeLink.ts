@@ -19,7 +19,7 @@ export interface NativeLinkOptions {
   certificate: { cert: string; private: string }
   /** Servers that tell this machine's outside address. */
   stunServers: string[]
-  /** Closed with the connection. */
+  /** Relays for this connection only. They are closed with it. */
   relays: LocalRelay[]
   /** The outside address of the port, if the router forwards it. */
   outside?: Promise<Endpoint | undefined>
@@ -38,7 +38,7 @@ const IS_OF_LIBRARY = /^o=rtc /m
 const PATIENCE = 5 * 60_000
 /** Maximum number of attempts on the side that made the offer. It has the answer, so the other side is there. */
 const MAX_TRIES = 4
-/** Attempts (five minutes) before the answering side tells its player. It continues, as the other player may still enter the answer. */
+/** Attempts (five minutes) until the answering side shows that it is disconnected. It continues: the other player may still enter the answer. */
 const HOPEFUL_TRIES = 8
 /**
  * Matches the ICE candidates in a session description. In a group, anybody can send these in another member's name. If one is
@@ -51,7 +51,7 @@ const DATA = '0'
 /** A connection by the native library. */
 export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
-  /** The same in every attempt, because the other side has a token with them. */
+  /** Login data for every attempt. It never changes, because the other side has a token with it. */
   private readonly credentials = { iceUfrag: randomBytes(4).toString('hex'), icePwd: randomBytes(16).toString('hex') }
   private connection?: PeerConnection
   /** The other side's session description, on the side that made the offer. */
@@ -237,7 +237,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.tries++
     const failed = this.connection
     this.connection = undefined
-    // By an outdated answer, the other side may just have connected.
+    // The other side may just have connected by an outdated answer.
     this.emit('lost')
     // The library may still be delivering the other side's last message.
     await setTimeout(LAST_WORD_TIME)

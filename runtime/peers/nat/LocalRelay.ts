@@ -9,7 +9,7 @@ import type { Attributes, StunMessage } from './stunMessages.ts'
 const OWN_ADDRESS = '127.0.0.1'
 /** User name and realm of the local relay. */
 const NAME = 'launcher'
-/** Interval between two renewals, in ms. Routers forget a port after half a minute of silence, and the relay would not recognise the next. */
+/** Interval between two renewals, in ms. Routers forget a port after half a minute, and the relay would not recognise the next one. */
 const RENEWAL_INTERVAL = 20_000
 
 const UNSIGNED = 401

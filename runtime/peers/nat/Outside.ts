@@ -51,7 +51,7 @@ export class Outside {
    */
   async getIceServers(): Promise<(string | IceServer)[]> {
     const [nearest, relays] = await Promise.all([this.findNearest(), this.chooseRelays()])
-    // Relays also need to know the outside address of each player, and can tell it themselves.
+    // Relays only let in players whose outside address is known. If no other server tells it, a relay does.
     const teller = nearest ?? (relays[0] && `${relays[0].hostname}:${relays[0].port}`)
     return [...(teller ? [`stun:${teller}`] : []), ...relays]
   }

@@ -13,7 +13,7 @@ export async function findNatType(servers: StunServer[]): Promise<NatType> {
   if (new Set(servers.map(({ mapped }) => mapped.port)).size > 1) return 'Symmetric NAT'
   const able = servers.find(({ hasOther }) => hasOther)
   if (!able) return 'Restrict Port NAT'
-  // From a new port: on one that has already sent something, the router may let these answers in for that reason.
+  // The requests come from a new port. If a port was used before, the router may let the answers in for that reason.
   const [fromOtherAddress, fromOtherPort] = await withSocket((socket) =>
     Promise.all([OTHER_ADDRESS_AND_PORT, OTHER_PORT].map((change) => askStunServer(socket, able.server, change))),
   )

@@ -29,7 +29,7 @@ const TIMEOUT = 1500
 /** Interval for sending a request again, in ms: UDP packets can get lost. */
 const REPETITION = 500
 
-/** In a request: from which other address and port the server has to answer. The numbers are part of the protocol. */
+/** Flags of a request: from which other address and port the server has to answer. */
 export const OTHER_ADDRESS_AND_PORT = 6
 export const OTHER_PORT = 2
 
