@@ -1,18 +1,18 @@
 type Listener = (...args: any[]) => void
 
-/** The way to the main process. What crosses is copied; answers and pushes arrive in the order sent. */
+/** Connection to the main process. All values are copied. Answers and pushes arrive in the order sent. */
 export interface Connection {
-  /** The system on which the main process runs, as Node names it. */
+  /** The operating system, as in `process.platform`. */
   readonly platform: string
   invoke(channel: string, ...args: unknown[]): Promise<any>
   on(channel: string, listener: Listener): void
-  /** Where a file that the user dropped or chose lies on the disk. */
+  /** Resolves with the path of a file that the user has dropped or chosen. */
   getPathForFile(file: object): Promise<string>
 }
 
 type InjectedHost = Omit<Connection, 'invoke'> & { invoke(channel: string, args: unknown[]): Promise<unknown> }
 
-/** Takes the connection that the host left in the window. It can be taken once: the page only gets what the bridge offers. */
+/** Takes the connection that the host has put into the window, and removes it there: the page may only use what the bridge offers. */
 export function connect(): Connection {
   const globals = window as { __tarqHost?: InjectedHost }
   const host = globals.__tarqHost!

@@ -25,11 +25,11 @@ let isUpToDate = false
 window.gameMonitor = {
   on(event, listener) {
     if (!games.hasListeners(event)) {
-      // What happened until then is among "games-so-far".
+      // Earlier events arrive with "games-so-far".
       launches.on(event as keyof LaunchServiceEvents, (...args: unknown[]) => isUpToDate && games.emit(event, ...args))
     }
     games.on(event, listener)
-    // Games write before this window is there. What they wrote comes as soon as the page has said all that it listens to.
+    // Games start to write before this window exists. Their earlier output is requested once the page has added all its listeners.
     if (!hasAsked) queueMicrotask(() => void connection.invoke('follow-games'))
     hasAsked = true
   },

@@ -2,30 +2,30 @@ import type { EventEmitter } from 'node:events'
 import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileDialogs'
 import type { SystemProxy } from './system/proxy.ts'
 
-/** The folders that the system keeps for every program. */
+/** Folders of the system that stay in one place. */
 export type SystemFolder = 'appData' | 'home' | 'exe'
-/** Those that users may move. */
+/** Folders that users can move to another place. */
 export type UserFolder = 'desktop' | 'downloads'
 
-/** What the desktop tells the program, without a window being asked. */
+/** Events of the whole desktop. Those of a single window are `DesktopWindowEvents`. */
 export interface DesktopHostEvents {
-  /** The last open window has closed, or the program that shows them has ended. */
+  /** The last open window has closed, or the program that shows the windows has ended. */
   'window-all-closed': []
   /** The program was started again while it runs; the arguments are those of the second start, without the program itself. */
   'second-instance': [args: string[]]
-  /** The system asks the program to open an address of its own scheme. */
+  /** The system asks the launcher to open an address of the launcher's own URL scheme. */
   'open-url': [url: string]
-  /** The desktop has begun to open a window. This takes it a moment, in which the program has nothing to wait for. */
+  /** A window is being opened. This takes a moment, in which the launcher can do other work. */
   'window-opening': []
-  /** A window was made, by the program or by a page; its page has not run yet. */
+  /** A window was created, by the launcher or by a page. Its page has not run yet. */
   'window-created': [window: DesktopWindow]
   /** The system changed between light and dark colours, or the program forced one of them. */
   'theme-updated': []
 }
 
 /**
- * The desktop as the launcher sees it: windows that show web pages, and what the system offers around them.
- * Everything that knows how windows are really made lies behind this interface.
+ * Interface to the desktop: windows that show web pages, dialogs, the tray and more. Code outside `host/` does not know that a
+ * browser makes the windows.
  */
 export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   /** The version of the launcher. */
@@ -39,7 +39,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   /** The user's language, such as "en-GB". */
   getLocale(): string
   getProxy(): Promise<SystemProxy>
-  /** Settles once the desktop can be asked for anything. The first window may still take its time. */
+  /** Resolves when all other methods can be called. The first window may still take a moment to open. */
   whenReady(): Promise<void>
   /** Closes every window, then ends the process with code 0. */
   quit(): void
@@ -48,40 +48,40 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   /** Starts the program again with these arguments (without program and script) once this process has ended. */
   relaunch(args: string[]): void
 
-  /** Whether this is the only running launcher; if not, the running one has received this start's arguments. */
+  /** Resolves with true if no other launcher is running. Otherwise, the running one has received this start's arguments. */
   requestSingleInstanceLock(): Promise<boolean>
-  /** From now on, another start waits until this process has ended, and takes its place. */
+  /** From now on, a second start of the launcher waits until this process has ended, and then runs in its place. */
   refuseOtherStarts(): void
   isDefaultProtocolClient(scheme: string): Promise<boolean>
   setAsDefaultProtocolClient(scheme: string): Promise<boolean>
 
   /**
-   * Makes a window and starts to load its page.
-   * Listeners added right after this settles miss no event of the window.
+   * Opens a window and starts to load its page.
+   * A listener that is added right after this resolves misses no event of the window.
    */
   createWindow(options: WindowOptions): Promise<DesktopWindow>
   getWindows(): DesktopWindow[]
-  /** The places of the displays, in the coordinates of window bounds. */
+  /** Bounds of the displays, in the same coordinates as the bounds of windows. */
   getDisplays(): Promise<Rectangle[]>
 
-  /** Answers the requests that pages send to http and https; a request that is not answered here fails. */
+  /** Sets the function that answers all http and https requests of pages. If it fails, the page's request fails. */
   setRequestHandler(handler: PageRequestHandler): void
 
   showNotification(options: NotificationOptions): Promise<void>
-  /** The launcher's icon in the system tray; nothing on a desktop without one. */
+  /** Adds the launcher's icon to the system tray. Resolves with nothing on a desktop without a tray. */
   createTray(options: TrayOptions): Promise<Tray | undefined>
   writeClipboard(text: string): Promise<void>
   getGraphicsAdapters(): Promise<{ vendorId: number; deviceId: number; active: boolean }[]>
   isOnBatteryPower(): Promise<boolean>
 }
 
-/** The programs that can be installed into a window's page before the page runs. */
+/** Programs of `bridge/` that can be installed into a window's page. They run before the page does. */
 type BridgeKind = 'main' | 'browse' | 'monitor' | 'multiplayer' | 'migration' | 'optifine'
 
 export interface WindowOptions {
   title: string
   url: string
-  /** The bridge that the page gets, as long as the page is one of the same origin as `url`. */
+  /** Bridge for the page. Pages of another origin than that of `url` do not get it. */
   bridge?: BridgeKind
   width: number
   height: number
@@ -93,19 +93,19 @@ export interface WindowOptions {
   maximizable?: boolean
   /** Width divided by height, kept while the user resizes the window. */
   aspectRatio?: number
-  /** A picture file. */
+  /** Path of an image file. */
   icon?: string
-  /** Whether the window opens maximized; its width and height are those it returns to. */
+  /** Opens the window maximized. `width` and `height` are the size that it returns to. */
   maximized?: boolean
-  /** False keeps the window hidden until `show`; otherwise it shows itself as soon as its page stands. */
+  /** False keeps the window hidden until `show()` is called. Otherwise the window appears when its page is ready. */
   show?: boolean
   userAgent?: string
 
-  /** Answers a request of the page's bridge. A failure reaches the page as an error with the same fields. */
+  /** Answers a request of the page's bridge. An error reaches the page with the same fields. */
   onMessage?(channel: string, args: unknown[], window: DesktopWindow): unknown
-  /** Decides about a window that the page wants to open: its options, or nothing to refuse it. */
+  /** Called when the page wants to open a window. Returns the window's options, or nothing to refuse it. */
   onWindowOpen?(request: WindowOpenRequest, window: DesktopWindow): Omit<WindowOptions, 'url'> | undefined
-  /** Whether the page may go to another address. Without this it may. */
+  /** Whether the page may navigate to another address. Without this function it may. */
   onNavigate?(url: string, window: DesktopWindow): boolean
 }
 
@@ -128,9 +128,9 @@ export interface ConsoleMessage {
 }
 
 export interface DesktopWindowEvents {
-  /** The page stands and the window can be shown. */
+  /** The page is ready, so the window can be shown. */
   'ready-to-show': []
-  /** A page begins in the window, the first one or another: whatever the page before it held is gone. */
+  /** A page starts to load in the window, the first one or another. All that the previous page held is lost. */
   'page-started': []
   /** The window was moved or resized; sent after the change. */
   'bounds-changed': []
@@ -142,12 +142,12 @@ export interface DesktopWindowEvents {
   restore: []
   focus: []
   blur: []
-  /** The window is gone. It answers nothing from now on. */
+  /** The window is closed. Its methods no longer work. */
   closed: []
   console: [message: ConsoleMessage]
 }
 
-/** When the user closes it while its page still has something to do (`beforeunload`), it is only hidden. The page closes it then. */
+/** If the user closes the window while its page still works (`beforeunload`), it is only hidden. The page closes it later. */
 export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   readonly id: string
   readonly title: string
@@ -164,17 +164,17 @@ export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   show(): Promise<void>
   hide(): Promise<void>
   focus(): Promise<void>
-  /** Closes the window, whatever its page has still to do. */
+  /** Closes the window, even if its page wants to stay open (`beforeunload`). */
   close(): Promise<void>
   maximize(): Promise<void>
   unmaximize(): Promise<void>
   minimize(): Promise<void>
-  /** Brings a minimized window back as it was. */
+  /** Returns a minimized window to its previous state. */
   restore(): Promise<void>
   setFullScreen(on: boolean): Promise<void>
-  /** Asks for the user's attention until turned off or until the window gets the focus. */
+  /** Asks for the user's attention until turned off, or until the window has the focus. */
   flashFrame(on: boolean): Promise<void>
-  /** Shows a part of 1 on the window's taskbar entry; a number below 0 removes it. */
+  /** Shows the progress, from 0 to 1, on the window's taskbar entry. A negative number removes it. */
   setProgressBar(progress: number): Promise<void>
   openDevTools(): Promise<void>
   findInPage(text: string, options?: { forward?: boolean; findNext?: boolean; matchCase?: boolean }): Promise<void>
@@ -183,32 +183,32 @@ export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   requestMicrophone(): Promise<boolean>
   loadUrl(url: string): Promise<void>
 
-  /** Sends a message to the page's bridge. Messages arrive in the order sent; without a bridge they are lost. */
+  /** Sends a message to the page's bridge. Messages arrive in the order sent. Without a bridge they are lost. */
   send(channel: string, ...args: unknown[]): void
 }
 
 export interface PageRequest {
-  /** Whether the window's own page asks. Otherwise it is a page that it embeds, which may be anybody's. */
+  /** True for the window's own page. False for a page embedded in it, which may come from any website. */
   isFromWindow: boolean
   url: string
   method: string
   headers: Record<string, string>
   body?: Buffer
-  /** Tells that the answer is wanted no more. Once the page reads it, the end of its stream tells that. */
+  /** Aborted when the page no longer wants the answer. Once the page reads the answer, its stream is closed instead. */
   signal?: AbortSignal
 }
 
 export interface PageResponse {
   status: number
   headers: Record<string, string>
-  /** A file is best given as the stream that `createReadStream` makes: then only the part the page asks for is read. */
+  /** Pass a file as the stream that `createReadStream` returns: then only the range that the page asks for is read. */
   body?: Uint8Array | string | NodeJS.ReadableStream
 }
 
 export type PageRequestHandler = (request: PageRequest) => Promise<PageResponse>
 
 export interface DesktopTheme {
-  /** Whether the system, or the forced source, shows dark colours. */
+  /** Whether dark colours are shown, because of `source` or the system's setting. */
   readonly shouldUseDarkColors: boolean
   source: 'dark' | 'light' | 'system'
 }
@@ -220,27 +220,27 @@ export interface QuestionOptions {
   buttons: [refuse: string, agree: string]
 }
 
-/** The system's own dialogs. Given a window, a dialog stays above it. */
+/** The system's own dialogs. A dialog with a parent window stays above it. */
 export interface DesktopDialogs {
   showOpenDialog(options: OpenDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options: FileDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePath?: string }>
-  /** The chosen button's place; 0 when the dialog was closed. */
+  /** Resolves with the index of the chosen button, or 0 if the dialog was closed. */
   showQuestion(options: QuestionOptions, parent?: DesktopWindow): Promise<{ response: number }>
 }
 
 export interface DesktopShellOperations {
   showItemInFolder(path: string): void
-  /** An empty text when the system opened the path, otherwise what went wrong. */
+  /** Resolves with an empty text on success, otherwise with an error message. */
   openPath(path: string): Promise<string>
   openExternal(url: string): Promise<void>
-  /** Writes a file that starts this program again. Answers whether it did. */
+  /** Creates a shortcut that starts the launcher. Resolves with whether that succeeded. */
   writeShortcut(path: string, options: ShortcutOptions): Promise<boolean>
 }
 
 export interface ShortcutOptions {
-  /** What the program is started with. */
+  /** Arguments that the shortcut starts the launcher with. */
   args?: string[]
-  /** A picture file. */
+  /** Path of an image file. */
   icon?: string
 }
 

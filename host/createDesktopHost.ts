@@ -3,16 +3,16 @@ import { ChromiumHost } from './chromium/ChromiumHost.ts'
 import type { DesktopHost } from './DesktopHost.ts'
 
 interface DesktopHostOptions {
-  /** The name of the launcher's data folder, by which the desktop knows its windows too. */
+  /** Name of the launcher's data folder. The desktop also groups the launcher's windows by this name. */
   name: string
-  /** The name that users see. */
+  /** Name of the launcher that users see. */
   title: string
   version: string
-  /** The origin of the launcher's own pages, which may do what browsers allow to https alone. */
+  /** Origin of the launcher's own pages. The browser gives them the features that are otherwise reserved for https. */
   trustedOrigin: string
-  /** How the addresses of all files begin that never change. The browser may keep these. */
+  /** URL prefix of all files that never change. The browser may cache these. */
   lastingFiles: string
-  /** The folder of the programs that are installed into pages; by default the one beside the main program's. */
+  /** Folder of the programs that are installed into pages. Default: the folder `bridge` beside that of the main program. */
   pageProgramFolder?: string
 }
 

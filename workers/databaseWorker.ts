@@ -6,7 +6,7 @@ import { SqliteFile } from '#runtime/resources/database/SqliteFile'
 import type { DatabaseWorker, Statement } from '#runtime/resources/database/SqliteWorkerDialect'
 
 const opening = loadSqlite().then((open) => new SqliteFile(() => open(workerData.fileName, workerData.options)))
-// Whoever asks learns of a failure.
+// Each method awaits `opening` and reports its error.
 opening.catch(() => {})
 
 async function prepare({ sql }: Statement) {

@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { readFriendGame } from '#runtime/peers/files/FriendGame'
 
-// It ends with this one list, and gives back all the memory that such lists take.
+// The thread ends after a single list, which frees all the memory that reading it has taken.
 parentPort!.postMessage(await readFriendGame(workerData.bytes, workerData.remoteId))

@@ -8,12 +8,12 @@ import type { PeerHostCalls } from '#runtime/peers/processContract'
 import { ProcessLine } from '#runtime/peers/ProcessLine'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 
-// The connections to other players have a process of their own: a crash of their library costs them, and nothing else.
+// Connections to other players have a process of their own, so that a crash of their native library does not end the launcher.
 
 const ready = createPromiseSignal<PeerHub>()
 const host = new ProcessLine<PeerHostCalls>(process, ready.promise)
 
-/** Several friends can share long lists at the same moment. */
+/** Reads one shared list at a time: they can be long, and several friends may send theirs at the same moment. */
 const oneByOne = pLimit(1)
 const readInThread: ReadFriendGame = async (bytes, remoteId) => {
   const thread = new Worker(join(import.meta.dirname, 'friendGameWorker.js'), { workerData: { bytes, remoteId }, transferList: [bytes.buffer] })
@@ -21,11 +21,11 @@ const readInThread: ReadFriendGame = async (bytes, remoteId) => {
   return game as FriendGame
 }
 
-// It ends with the launcher, however that ends, and not with a key that the terminal sends to both.
+// The process ends with the launcher, even if that crashes. It ignores Ctrl+C, which a terminal sends to both processes.
 process.on('disconnect', () => void ready.promise.then((hub) => hub.end()).finally(endAtOnce))
 process.on('SIGINT', () => {})
 
-/** An ordinary exit would first wait for names of servers that the system still looks for. */
+/** Ends the process without waiting for running DNS requests, as `process.exit` would. */
 function endAtOnce() {
   process.kill(process.pid, 'SIGKILL')
 }
@@ -34,5 +34,5 @@ const { resourcePath, sessionId } = await host.call('multiplayer-init')
 const hub = new PeerHub(host, sessionId, join(resourcePath, 'temp/shared'), undefined, (...list) => oneByOne(() => readInThread(...list)))
 await hub.start()
 ready.resolve(hub)
-// Whatever a friend or a program of this machine has brought about, it costs no connection but its own.
+// An error in one connection must not end those to the other players.
 process.on('uncaughtException', (error) => console.error(error))

@@ -4,29 +4,29 @@ import type { StateClass } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
 import type { Connection } from '../connection.ts'
 
-/** A state as an answer of the main process carries it. */
+/** A shared state, as the main process sends it. */
 export interface StateSnapshot {
   id: string
-  /** The name of the state's class. */
+  /** Name of the state's class. */
   __state__: string
 }
 
 interface Mirror {
   readonly type: StateClass
-  /** Always as new as the last push. */
+  /** The state with all mutations that have arrived. */
   readonly state: any
   readonly copies: Set<WeakRef<CopyListeners>>
-  /** Whether the page holds no copy any more, and the main process has been told. */
+  /** Whether the page no longer holds a copy, and the main process has been told so. */
   isReleased: boolean
 }
 
-/** The listeners of a copy that the page holds. They live as long as the copy, not longer. */
+/** Listeners of a copy that the page holds. They are garbage-collected together with the copy. */
 class CopyListeners extends Emitter {
   constructor(private readonly copy: object) {
     super()
   }
 
-  /** Tells of a mutation. Until the page listens, which may be some time after it got the copy, the copy itself is kept up to date. */
+  /** Reports a mutation to the page. Until the page listens, the mutation is also applied to the copy, to keep it up to date. */
   tell(type: StateClass, { name, payload }: Commit) {
     if (!this.hasListeners('*') && type.mutations.includes(name)) (type.prototype as any)[name].call(this.copy, payload)
     this.emit(name, payload)
@@ -40,12 +40,12 @@ interface Commit {
 }
 
 /**
- * The window's mirrors of shared states. Every mutation runs in the main process and comes back as a push, which is
- * applied here and told to the page's copies. A state that the page no longer holds is given back.
+ * Copies of shared states in this window. Mutations run in the main process, which then pushes them to all windows. They are
+ * applied here and reported to the page. When the page no longer holds a state, the main process is told.
  */
 export class StateMirrors {
   private readonly mirrors = new Map<string, Mirror>()
-  /** Pushes that overtook the answer which brings their state. */
+  /** Mutations that arrived before the state itself, by the state's id. */
   private readonly early = new Map<string, Commit[]>()
   private readonly collected = new FinalizationRegistry<{ id: string; mirror: Mirror; copy: WeakRef<CopyListeners> }>(({ id, mirror, copy }) => {
     mirror.copies.delete(copy)
@@ -61,12 +61,12 @@ export class StateMirrors {
       if (mirror) applyCommit(mirror, { name, payload })
       else this.early.set(id, [...(this.early.get(id) ?? []), { name, payload }])
     })
-    // Only now no commits come any more. Until then the page may ask for the state again and find its mirror up to date.
+    // No more mutations arrive from now on. Until then, the page can ask for the state again and gets the same mirror.
     connection.on('unref', (id: string) => {
       const copies = this.mirrors.get(id)?.copies ?? []
       this.mirrors.delete(id)
       this.early.delete(id)
-      // Those are left when the state has ended of itself.
+      // Copies are left if the main process itself has ended the state.
       for (const copy of copies) copy.deref()?.emit('ended')
     })
     connection.on('state-validating', ({ id, semaphore }: { id: string; semaphore: number }) => {
@@ -74,15 +74,15 @@ export class StateMirrors {
     })
   }
 
-  /** Makes the page's copy of a state that the main process answered with. */
+  /** Returns a new copy, for the page, of a state that the main process has sent. */
   receive(snapshot: StateSnapshot): object {
     const { id } = snapshot
     const mirror = this.mirrors.get(id)
     if (!mirror) return this.createCopy(id, this.createMirror(snapshot))
 
     console.log(`reuse state ${id}`)
-    // The main process counts how often it gave the state, and one mirror holds it once. If the mirror was about to be
-    // released, that message is on its way and takes back the count in place of this one.
+    // The main process counts how often it has sent the state, but the mirror holds it only once. If the mirror was about to be
+    // released, an "unref" is already on its way and corrects the count.
     if (mirror.isReleased) mirror.isReleased = false
     else void this.connection.invoke('unref', id)
     return this.createCopy(id, mirror)
@@ -118,7 +118,7 @@ export class StateMirrors {
 
 function applyCommit({ type, state, copies }: Mirror, commit: Commit) {
   const { name, payload } = commit
-  // A copy for each: the page keeps parts of it in its own record and changes them by later mutations.
+  // The page keeps parts of the payload and changes them by later mutations, so every copy gets its own.
   for (const listeners of copies) listeners.deref()?.tell(type, { name, payload: structuredClone(payload) })
   if (type.mutations.includes(name)) state[name](payload)
 }

@@ -4,13 +4,13 @@ import type { ConnectionCandidate } from '#shared/state/PeerState'
 type Handlers = { [Type in LinkOrder['type']]: (order: Extract<LinkOrder, { type: Type }>) => unknown }
 
 /**
- * Connects players by this window's browser, as the process behind the address asks for it. Who may do what is decided
- * there: here, bytes are only passed on.
+ * Connects players with the browser's WebRTC, as ordered by the process of `PeerHub`, which listens at this address. That process
+ * makes all decisions. Here, messages are only passed on.
  */
 export function carryLinks(address: string) {
   const socket = new WebSocket(address)
   socket.binaryType = 'arraybuffer'
-  // Browsers forget connections that nobody holds.
+  // Browsers may garbage-collect connections without a reference.
   const links = new Map<number, RTCPeerConnection>()
   const channels = new Map<number, RTCDataChannel>()
   let lastForeign = 0
@@ -73,12 +73,12 @@ export function carryLinks(address: string) {
 
   function send(id: number, message: string | Uint8Array<ArrayBuffer>) {
     const channel = channels.get(id)
-    // It may have closed while the message was on its way.
+    // The channel may have closed while the message was on its way.
     if (channel?.readyState !== 'open') return
     try {
       channel.send(message as string)
     } catch {
-      // A message is missing, so the rest is of no use.
+      // With one message missing, the following ones are useless.
       channel.close()
     }
   }
@@ -96,18 +96,18 @@ export function carryLinks(address: string) {
   const endAll = () => {
     for (const connection of links.values()) connection.close()
   }
-  // Whoever asked for the connections is gone, and nobody hears what arrives on them.
+  // The process that ordered the connections has ended.
   socket.onclose = endAll
-  // Otherwise the other players wait for a sign of life.
+  // Otherwise the other players would notice the end only after a timeout.
   window.addEventListener('pagehide', endAll)
 }
 
-/** Whether a connection that has failed will come about after all, when the other player enters the token that they got. */
+/** Whether a failed connection may still succeed: the other player may not have entered the answer's token yet. */
 function isStillHopeful({ connectionState, localDescription, sctp }: RTCPeerConnection) {
   return connectionState === 'failed' && localDescription?.type === 'answer' && sctp?.transport.state === 'new'
 }
 
-/** Finds the two ends of a connection. The connection's own members hide the address of one that came unannounced. */
+/** Finds the addresses at both ends of a connection. `RTCIceTransport` would hide those of peer-reflexive candidates. */
 async function findWay(connection: RTCPeerConnection) {
   const stats = await connection.getStats()
   const toEnd = (id: string): ConnectionCandidate => {

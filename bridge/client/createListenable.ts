@@ -2,7 +2,7 @@ import type { Emitter } from '#shared/util/Emitter'
 
 type Listener = (...args: any[]) => void
 
-/** Adds to an object of a page the operations to listen to events. They can be chained. */
+/** Adds methods for event listeners to an object of a page. Their calls can be chained. */
 export function createListenable<Members extends object>(emitter: Emitter, members: Members) {
   const listenable = {
     ...members,

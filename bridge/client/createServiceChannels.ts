@@ -4,13 +4,13 @@ import type { Connection } from '../connection.ts'
 import { createListenable } from './createListenable.ts'
 import { StateMirrors, type StateSnapshot } from './StateMirrors.ts'
 
-/** The answer to a service call: one of the two. */
+/** Answer to a service call: either a result or an error. */
 interface ServiceReply {
   result?: unknown
   error?: { errorMessage?: string }
 }
 
-/** Asks for an event once somebody listens to it: the others are not sent to this page. */
+/** Subscribes to an event of a service when the first listener is added. Other events are not sent to this page. */
 class ServiceEmitter extends Emitter {
   constructor(private readonly follow: (event: string) => void) {
     super()
@@ -22,7 +22,7 @@ class ServiceEmitter extends Emitter {
   }
 }
 
-/** Calls services, hears their events and mirrors their states. Each window has one. */
+/** Lets a page call services, listen to their events and mirror their states. */
 export function createServiceChannels(connection: Connection): ServiceChannels {
   const states = new StateMirrors(connection)
   const listeners = new Map<string, ServiceEmitter>()

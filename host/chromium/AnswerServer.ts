@@ -10,18 +10,18 @@ import { joinSignals } from '#shared/util/joinSignals'
 import type { PageResponse } from '../DesktopHost.ts'
 import { LASTING_HOST, OFFER_DOMAIN } from './answerPort.ts'
 
-/** How long an answer waits for the browser to come for it. */
+/** Time, in ms, within which the browser has to fetch an offered answer. */
 const OFFER_TIMEOUT = 60_000
-/** The browser opens six connections to a host. With a single one, six slow pictures would hold up all other answers. */
+/** Number of host names for answers: the browser opens only six connections to each, and slow answers would block the others. */
 const OFFER_HOSTS = 16
 
 /**
- * Hands long answers to the browser as streams. An answer that goes over the browser's control channel must be whole
- * and in text form, which holds up every window and breaks the channel from 100 MB on.
+ * Sends long answers to the browser as streams. Over the browser's control channel, an answer has to be sent whole and as text:
+ * that blocks all windows, and the channel breaks from 100 MB on.
  */
 export class AnswerServer {
   private readonly answers = new Map<string, PageResponse>()
-  /** Tells the name of each answer that the browser has come for. A page may wait for hundreds of pictures. */
+  /** Emits an answer's name when the browser fetches it. There may be hundreds of listeners, as pages show hundreds of pictures. */
   private readonly taken = new EventEmitter().setMaxListeners(0)
   private offers = 0
 
@@ -34,7 +34,7 @@ export class AnswerServer {
   }
 
   /**
-   * @param lastingFiles how the addresses of all files begin that never change
+   * @param lastingFiles URL prefix of all files that never change
    * @param readLasting reads such a file
    */
   static async start(port: Port, lastingFiles: string, readLasting: (url: string) => Promise<PageResponse>): Promise<AnswerServer> {
@@ -44,8 +44,8 @@ export class AnswerServer {
   }
 
   /**
-   * Lets the browser fetch an answer, once, at an address that other programs cannot guess. Fails when it does not come for it.
-   * @param lead sends the browser there
+   * Lets the browser fetch an answer once, at an address that other programs cannot guess. Rejects after a timeout.
+   * @param lead redirects the browser to the address
    */
   async offer(answer: PageResponse, lead: (url: string) => Promise<void>, signal: AbortSignal): Promise<void> {
     const name = randomUUID()
@@ -62,8 +62,8 @@ export class AnswerServer {
   }
 
   /**
-   * The address at which the browser finds a file that never changes, if this is one. It asks only when it has the file no more,
-   * and of scripts it also keeps the compiled form.
+   * The address at which the browser caches the given file, if it is one that never changes. The browser asks again only when the
+   * file has left its cache. It also caches the compiled form of scripts.
    */
   findLasting(url: string): string | undefined {
     return url.startsWith(this.lastingFiles) ? `http://${LASTING_HOST}/${encodeURIComponent(url)}` : undefined
@@ -105,7 +105,7 @@ export class AnswerServer {
   }
 }
 
-/** Reads only the asked part of a file: players of films and music jump back and forth in theirs. */
+/** Reads only the requested range of a file: video and audio players jump back and forth. */
 async function takePart({ status, headers, body }: PageResponse, range = '') {
   if (!(body instanceof ReadStream) || status !== 200) {
     return { status, headers, body: body instanceof Readable ? body : Readable.from([body ?? '']) }

@@ -10,7 +10,7 @@ import { findBrowser } from './findBrowser.ts'
 import { unlockProfile } from './unlockProfile.ts'
 
 test('a browser that ends at once is told of', async () => {
-  // This program knows none of the words that a browser gets.
+  // Node refuses the browser's flags, and exits.
   const options = { program: process.execPath, profile: createTestFolder(), windowClass: 'test', trustedOrigins: [], hosts: {} }
   await expect(Browser.start(options)).rejects.toThrow('does not start')
 })

@@ -8,22 +8,22 @@ import { askBrowser } from './askBrowser.ts'
 import { forbidKeepingForms } from './forbidKeepingForms.ts'
 import { unlockProfile } from './unlockProfile.ts'
 
-/** What the browser was started with tells whose it is. */
+/** The rest of this flag is the profile's folder, which also tells which browser process belongs to the launcher. */
 export const PROFILE_FLAG = '--user-data-dir='
 
 interface BrowserOptions {
   program: string
-  /** The folder of the browser's own data. */
+  /** Folder of the browser's own data. */
   profile: string
   /** The name under which the desktop groups the windows. */
   windowClass: string
-  /** Pages that may do what browsers otherwise allow to https alone. */
+  /** Origins that get the features which browsers otherwise reserve for https. */
   trustedOrigins: string[]
-  /** Where the browser finds hosts that no name server knows. */
+  /** Addresses of host names that only the browser has to know. */
   hosts: Record<string, string>
 }
 
-/** The last two are the pipe over which a browser is steered. When this process ends they break, and the browser ends too. */
+/** File descriptors 3 and 4 are the pipe that controls the browser. When this process ends, the pipe breaks, and the browser ends too. */
 const CHANNELS: StdioOptions = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe']
 
 const DISABLED_FEATURES = [
@@ -31,30 +31,30 @@ const DISABLED_FEATURES = [
   'MediaRouter',
   'OptimizationHints',
   'AutofillServerCommunication',
-  // Would ask the user before a page gets a long answer, which comes from a server on this machine.
+  // Asks the user before a page may load a long answer, which comes from a server on this machine.
   'LocalNetworkAccessChecks',
   'LocalNetworkAccessChecksWebSockets',
-  // The same for players on the user's own network.
+  // Asks the user before players on the same local network can connect.
   'LocalNetworkAccessChecksWebRTC',
-  // Tells other players names in place of addresses, which their machines may not find.
+  // Sends other players mDNS names in place of IP addresses. Their machines may not be able to resolve them.
   'WebRtcHideLocalIpsWithMdns',
-  // Compiles the scripts of the first page anew at each start, although the browser has kept them compiled.
+  // Compiles the scripts of the first page again at each start, instead of using the browser's compiled copy.
   'BackgroundResourceFetch',
-  // Starts a second page process with each window, in case that the user goes to another site.
+  // Starts a second page process with each window, for the case that the user navigates to another site.
   'SpareRendererForSitePerProcess',
-  // Keeps a new page from painting its ground, for which the window waits.
+  // Delays the first paint of a new page. The window is shown only after that.
   'PaintHolding',
   'PaintHoldingCrossOrigin',
 ]
 
-/** How long a browser that still holds the profile may take to end, as after a relaunch. Then it is ended. */
+/** Time, in ms, that a browser which still uses the profile gets to end by itself, as after a relaunch. Then it is killed. */
 const PATIENCE = 5000
 const PROFILE_TIMEOUT = 30_000
-/** How often it may fail: now and then it does right after the launcher before was killed. */
+/** Number of attempts. The browser now and then fails to start right after the previous launcher was killed. */
 const TRIES = 3
 const CLOSE_TIMEOUT = 3000
 
-/** A running browser. It ends when this process ends, however that happens. */
+/** A running browser. It ends when this process ends, even after a crash. */
 export class Browser {
   readonly ended: Promise<unknown>
 
@@ -71,15 +71,15 @@ export class Browser {
     const env = getEnvironment()
     const startTime = Date.now()
     for (let failures = 0; ; await sleep(200)) {
-      // At each try: a browser that is just ending writes its own preferences once more.
+      // Needed before each attempt: a previous browser writes its own preferences when it ends.
       forbidKeepingForms(options.profile)
       const child = spawn(options.program, getStartFlags(options), {
         stdio: CHANNELS,
         env,
-        // Ctrl+C in a terminal must reach only the launcher, which then closes the windows itself.
+        // In a process group of its own, the browser does not get Ctrl+C from the terminal. The launcher closes the windows itself.
         detached: process.platform !== 'win32',
       })
-      // It may end before there is anything that could ask it.
+      // The browser may end before it can answer a request.
       const failed = new Promise<never>((_resolve, reject) => {
         child.once('error', reject).once('exit', (code, signal) => reject(new Error(`it ended with ${signal ?? `the exit code ${code}`}`)))
       })
@@ -89,7 +89,7 @@ export class Browser {
         noteBrowser(options.profile, child.pid!)
         return new Browser(connection, child, options)
       } catch (error) {
-        // A browser that finds another one with its profile hands over to that one and ends.
+        // A browser that finds its profile in use passes its arguments to the running browser and exits with code 0.
         if (child.pid && !hasEnded(child)) await new Promise((resolve) => child.once('exit', resolve))
         if (child.exitCode !== 0) failures++
         else if (Date.now() > startTime + PATIENCE) endAbandonedBrowser(options.profile)
@@ -105,18 +105,18 @@ export class Browser {
     return this.child.pid!
   }
 
-  /** False as soon as the browser is lost, whether its process or the connection ends first. */
+  /** False as soon as the browser's process or the connection has ended. */
   get isRunning() {
     return !this.connection._closed && !hasEnded(this.child)
   }
 
-  /** Opens an address in a window without bars. Browsers offer that only to whoever starts them, also once more. */
+  /** Opens a URL in a window without tabs and address bar. Browsers offer that only as a flag of a start, including a second start. */
   async openWindow(url: string) {
     const args = [...getProfileFlags(this.options), `--app=${url}`]
     if (!(await askBrowser(this.options.profile, args))) startAgain(this.child, this.options.program, args)
   }
 
-  /** Lets the browser write what pages have stored before it ends. */
+  /** Gives the browser time to write what pages have stored, then ends it. */
   async close() {
     this.connection.send('Browser.close').catch(() => {})
     await Promise.race([this.ended, sleep(CLOSE_TIMEOUT, undefined, { ref: false })])
@@ -124,19 +124,19 @@ export class Browser {
   }
 }
 
-/** Loads what it takes only now: the browser starts meanwhile, and that takes longest. */
+/** Imports the modules only now, while the browser starts: its start takes longest. */
 async function connect({ stdio }: ChildProcess): Promise<Connection> {
   const [{ Connection }, { PipeTransport }] = await Promise.all([
     import('puppeteer-core/internal/cdp/Connection.js'),
     import('puppeteer-core/internal/node/PipeTransport.js'),
   ])
-  // Some requests last as long as a dialog is open, so none of them gets a time limit.
+  // Some requests last as long as a dialog is open, so there is no timeout.
   return new Connection('', new PipeTransport(stdio[3] as Writable, stdio[4] as Readable), 0, 0)
 }
 
 function startAgain(browser: ChildProcess, program: string, args: string[]) {
   const child = spawn(program, args, { stdio: CHANNELS })
-  // With no browser to hand over to, the second start would become a browser of its own that nobody steers.
+  // If the first browser has ended, the second start would become a browser of its own that the launcher does not control.
   const end = () => child.kill()
   if (hasEnded(browser)) end()
   browser.once('exit', end)
@@ -146,23 +146,23 @@ function startAgain(browser: ChildProcess, program: string, args: string[]) {
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 
-/** The language stays the user's when the letters need another locale. */
+/** `LC_ALL` changes the character set, but also the language. `LANGUAGE` keeps the user's language. */
 function getEnvironment(): NodeJS.ProcessEnv {
   const locale = getFullLocale()
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env
   return { ...process.env, ...locale, ...(locale.LC_ALL && { LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG }) }
 }
 
-/** What every start with the same profile must say. */
+/** Flags that every start with the same profile needs. */
 function getProfileFlags({ profile }: BrowserOptions): string[] {
   return [
     PROFILE_FLAG + profile,
     '--remote-debugging-pipe',
-    // Without this a bar above the page warns of the other flags.
+    // Without this flag, the browser shows a warning about the other flags above the page.
     '--test-type',
-    // The browser refuses to run as root with its sandbox.
+    // As root, the browser does not start with its sandbox.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    // Started as administrator, or in a compatibility mode, it would start itself anew, and the new one has no pipe.
+    // As administrator or in a compatibility mode, the browser would restart itself, and the new process has no pipe.
     ...(process.platform === 'win32' ? ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'] : []),
   ]
 }
@@ -170,15 +170,15 @@ function getProfileFlags({ profile }: BrowserOptions): string[] {
 function getStartFlags(options: BrowserOptions): string[] {
   return [
     ...getProfileFlags(options),
-    // With a window of its own the browser would end when its last window is closed, and the launcher may live on.
+    // A browser that starts with a window ends when its last window is closed. The launcher may go on running then.
     '--no-startup-window',
     `--class=${options.windowClass}`,
     `--unsafely-treat-insecure-origin-as-secure=${options.trustedOrigins.join(',')}`,
-    // The launcher's music goes on where it was, without a click.
+    // The launcher's music continues without a click.
     '--autoplay-policy=no-user-gesture-required',
-    // A page makes most of its objects while it is built. With less room for them, it would stop several times to tidy up.
+    // Building a page creates most of its objects. With a small heap for new objects, garbage collection would pause it several times.
     '--js-flags=--min-semi-space-size=16',
-    // The browser is here to show windows: it greets nobody, updates nothing and reports to no one.
+    // Turns off what the browser does beside showing windows: welcome pages, updates and reports to its maker.
     '--no-first-run',
     '--no-default-browser-check',
     '--no-service-autorun',
@@ -194,13 +194,13 @@ function getStartFlags(options: BrowserOptions): string[] {
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     '--metrics-recording-only',
-    // What it still asks of its maker leads nowhere. All that pages ask is answered by the launcher, on this machine.
+    // All other requests of the browser itself fail. Those of pages are answered by the launcher.
     '--proxy-server=http://127.0.0.1:1',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
     `--host-resolver-rules=${Object.entries(options.hosts)
       .map(([host, place]) => `MAP ${host} ${place}`)
       .join(',')}`,
-    // Its store of passwords would ask the user for the key of the system's keyring.
+    // With the browser's own password store, the system would ask the user to unlock the keyring.
     '--password-store=basic',
     '--use-mock-keychain',
   ]

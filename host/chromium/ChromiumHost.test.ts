@@ -26,7 +26,7 @@ let answerSlowly: (signal: AbortSignal) => Promise<PageResponse>
 beforeAll(async () => {
   display = await startDisplay()
   vi.stubEnv('DISPLAY', display.name)
-  // Nothing answers there: the browser must reach the launcher past the system's proxy.
+  // No server answers on this port: the browser has to reach the launcher without the system's proxy.
   vi.stubEnv('http_proxy', 'http://127.0.0.1:9')
   for (const name of ['XDG_CONFIG_HOME', 'XDG_CACHE_HOME']) vi.stubEnv(name, folder)
   const input = join(import.meta.dirname, '../page/main.ts')
@@ -48,7 +48,7 @@ beforeAll(async () => {
     if (name === 'api.test') {
       return { status: 200, headers: { 'access-control-allow-origin': '*' }, body: `${method} ${headers['x-key']} ${body?.toString('hex')}` }
     }
-    // A status that the browser has no name for.
+    // A status code that Node has no text for.
     if (pathname === '/away') return { status: 522, headers: {} }
     if (pathname === '/lasting/missing') return { status: 404, headers: {} }
     if (pathname.startsWith('/lasting/')) return { status: 200, headers: {}, body: createReadStream(join(folder, 'kept')) }
@@ -77,14 +77,14 @@ async function open(options: Partial<WindowOptions> = {}): Promise<ChromiumWindo
 
 const runOnDisplay = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' })
 
-/** The windows that the window manager knows. */
+/** Number of windows that the window manager manages. */
 const countShownWindows = () => runOnDisplay('xprop', '-root', '_NET_CLIENT_LIST').split('0x').length - 1
 
 test.runIf(hasLinuxDesktop)('a window shows the page alone, at its place, and the desktop can change it', async () => {
   const window = await open({ x: 100, y: 150 })
   await expect.poll(() => window.isFocused()).toBe(true)
   expect(await window.getBounds()).toEqual({ x: 100, y: 150, width: 600, height: 400 })
-  // An address bar or tabs would take a part of the height.
+  // An address bar or tabs would take some of the height.
   expect(await window.evaluate('[innerWidth, innerHeight]')).toEqual([600, 400])
 
   const events: string[] = []
@@ -121,7 +121,7 @@ test.runIf(hasLinuxDesktop)('a page that is busy goes on out of sight when its w
   const press = (key: string) => runOnDisplay('xdotool', 'key', key)
   for (const reload of [() => press('F5'), () => window.evaluate('void setTimeout(() => location.reload())')]) {
     await window.evaluate('window.isOld = true')
-    // On a busy machine, the browser misses keys in the first moment of a window. People press once more.
+    // On a busy machine, the browser can miss a key right after a window has opened.
     const reloadIfOld = async () => {
       const isOld = await window.evaluate('window.isOld')
       if (isOld) await reload()
@@ -181,7 +181,7 @@ test.runIf(hasLinuxDesktop).each(['/', '/strict'])('long messages reach %s whole
 })
 
 test.runIf(hasLinuxDesktop)('only the main page on its own origin reaches the launcher, and no frame within it', async () => {
-  // The frames know the function and the form of a message, and try both.
+  // The embedded page knows the function's name and the format of messages, and tries to send one.
   const attack = `<script>
     try { __tarqPost('[{"type":1,"id":2,"channel":3,"args":4},"invoke",1,"attack",[]]') } catch (error) {}
     parent.postMessage(typeof __tarqHost, '*')
@@ -194,7 +194,7 @@ test.runIf(hasLinuxDesktop)('only the main page on its own origin reaches the la
   await window.evaluate(`host.invoke('honest', [])`)
   expect(onMessage.mock.calls.map(([channel]) => channel)).toEqual(['honest'])
 
-  // The same holds for a page of another origin that takes the place of the first.
+  // The same holds for a page of another origin that is loaded in the window itself.
   await window.loadUrl('https://foreign.test/attack')
   await expect.poll(() => window.evaluate('[location.host, typeof host]')).toEqual(['foreign.test', 'undefined'])
   window.send('secret', 1)
@@ -222,7 +222,7 @@ test.runIf(hasLinuxDesktop)('the program decides which windows pages open and wh
 
 test.runIf(hasLinuxDesktop)('a window that nobody asked for is closed before it loads anything', async () => {
   await open()
-  // What a second start of the browser with the same data does on its own.
+  // A second start of the browser with the same profile opens a window in the running browser.
   const rights = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   execFileSync(findBrowser(), [`--user-data-dir=${profile}`, ...rights, 'https://unasked.test/'], { stdio: 'ignore' })
   await expect.poll(countShownWindows).toBe(1)
@@ -296,7 +296,7 @@ test.runIf(hasLinuxDesktop)('when the browser is killed its windows are closed, 
   kill()
   expect(await (await next).evaluate('document.title')).toBe('Page')
 
-  // Whoever opens a window at once is quicker than the news that the browser's process has ended.
+  // This listener opens a window before Node reports that the browser's process has ended.
   const reopened = new Promise<ChromiumWindow>((resolve) => host.once('window-all-closed', () => resolve(open())))
   kill()
   expect((await reopened).nativeId).toBeTruthy()

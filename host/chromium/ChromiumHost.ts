@@ -33,30 +33,30 @@ import type { ChromiumWindows } from './ChromiumWindows.ts'
 import { findBrowser } from './findBrowser.ts'
 import { PageNotifications } from './PageNotifications.ts'
 
-/** So many files tell the user enough. */
+/** Number of files that an error message lists at most. */
 const MANY_FILES = 5
 
 interface ChromiumHostOptions {
-  /** The name of the launcher's data folder, by which the desktop knows its windows too. */
+  /** Name of the launcher's data folder. The desktop also groups the launcher's windows by this name. */
   name: string
-  /** The name that users see. */
+  /** Name of the launcher that users see. */
   title: string
   version: string
-  /** The folder of the programs that are installed into pages. */
+  /** Folder of the programs that are installed into pages. */
   pageProgramFolder: string
-  /** The origin of the launcher's own pages, which may do what browsers allow to https alone. */
+  /** Origin of the launcher's own pages. The browser gives them the features that are otherwise reserved for https. */
   trustedOrigin: string
-  /** How the addresses of all files begin that never change. The browser may keep these. */
+  /** URL prefix of all files that never change. The browser may cache these. */
   lastingFiles: string
 }
 
-/** What lasts as long as one run of the browser. */
+/** Objects that live as long as one process of the browser. */
 interface Engine {
   browser: Browser
   windows: ChromiumWindows
 }
 
-/** The desktop, with windows that an installed browser shows. */
+/** The desktop, with windows shown by an installed browser: Chromium, Chrome or Edge. */
 export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements DesktopHost {
   readonly version: string
   readonly dialogs = createDialogs((window) => (window as ChromiumWindow).nativeId)
@@ -95,7 +95,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     process.exit(0)
   }
 
-  /** Closes every window, and the browser with them. */
+  /** Closes all windows and the browser. */
   async close() {
     await this.engine?.browser.close()
     const desktop = await this.desktop
@@ -116,7 +116,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       if (!this.refusesOtherStarts) this.emit('second-instance', args)
       return !this.refusesOtherStarts
     })
-    // Starting the browser takes longest: it starts while the launcher does everything else.
+    // The browser takes longest to start. Meanwhile, the launcher does everything else.
     if (isOnlyOne) void this.getEngine()
     return isOnlyOne
   }
@@ -139,7 +139,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       return await windows.open(options)
     } catch (error) {
       if (browser.isRunning) throw error
-      // It was lost just then. Another one can do the same.
+      // The browser has just ended. A new one can open the window.
       return (await this.getEngine()).windows.open(options)
     }
   }
@@ -187,18 +187,18 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     return join(this.getDataFolder(), 'browser')
   }
 
-  /** Starts the browser when it does not run: at the beginning, or because it has ended while the launcher lives on. */
+  /** Starts the browser if none is running: at the launcher's start, or after the browser has ended by itself. */
   private getEngine(): Promise<Engine> {
     if (this.engine && !this.engine.browser.isRunning) this.engine = this.starting = undefined
     return (this.starting ??= this.startEngine().catch((error: Error) => {
-      // A launcher that has shown windows may have a game to look after.
+      // Once there have been windows, a game may be running. The dialog's "Quit" would end the launcher, which looks after the game.
       if (!this.hasShownWindows) return this.explainFailedStart(error)
       this.starting = undefined
       throw error
     }))
   }
 
-  /** Tells the user why there is no window, and tries again when they have helped. */
+  /** Shows the user why the launcher cannot start, and starts the browser again if the user wants that. */
   private async explainFailedStart(error: Error): Promise<Engine> {
     const foreign = await findForeignFiles(this.getDataFolder()).catch(() => [])
     const files = foreign.slice(0, MANY_FILES).join('\n')
@@ -209,7 +209,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     return this.startEngine().catch((next: Error) => this.explainFailedStart(next))
   }
 
-  /** A start as root makes files that the user whose data it is can't use any more, the browser's own among them. */
+  /** Refuses to run as root with the data of another user, who could no longer use the files that root creates there. */
   private async leaveOthersData() {
     const folder = this.getDataFolder()
     while (await findOwnerBesideRoot(folder)) {
@@ -217,12 +217,12 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     }
   }
 
-  /** Comes back only if the user has changed something about it. */
+  /** Ends the process unless the user chooses "Try Again". */
   private async askToTryAgain(message: string) {
     console.error(message)
     const question = { title: this.options.title, message, buttons: ['Quit', 'Try Again'] as [string, string] }
     const { response } = await this.dialogs.showQuestion(question).catch(() => ({ response: 0 }))
-    // Not 1, which would say that the program is broken.
+    // Exit code 1 would stand for a fault of the launcher.
     if (!response) process.exit(2)
   }
 
@@ -231,7 +231,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   private async meetDesktop(): Promise<X11Desktop | undefined> {
-    // Loaded only now, because the browser is to start before anything else.
+    // Imported only now, so that the browser starts first.
     const { X11Desktop } = await import('../x11/X11Desktop.ts')
     const [desktop, isDark] = await Promise.all([X11Desktop.connect(this.options.name, this.getProfile()), isSystemDark()])
     this.theme.setSystemDark(isDark)
@@ -248,7 +248,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       trustedOrigins: [trustedOrigin],
       hosts: Object.fromEntries([LASTING_HOST, `*.${OFFER_DOMAIN}`].map((host) => [host, `127.0.0.1:${getPortNumber(port)}`])),
     })
-    // All else is loaded while the browser starts, which takes longest.
+    // Everything else is imported while the browser starts, which takes longest.
     const [browser, desktop, { AnswerServer }, { ChromiumWindows }, { PageRequests }] = await Promise.all([
       starting,
       this.getDesktop(),
@@ -288,7 +288,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     let program = this.pagePrograms.get(bridge)
     if (!program) {
       const read = (name: string) => readFile(join(this.options.pageProgramFolder, `${name}.js`), 'utf8')
-      // What no bridge takes away must not be left to the page.
+      // Bridges remove `__tarqHost` before the page runs. Without a bridge, the page itself could use it.
       const rest = bridge === 'none' ? 'delete window.__tarqHost' : read(bridge)
       const system = `window.__tarqHost.platform = '${process.platform}';`
       program = Promise.all([read('host'), system, rest]).then((parts) => parts.join('\n'))

@@ -28,10 +28,10 @@ export class ChromiumTheme implements DesktopTheme {
     this.change(() => (this.isSystemDark = isDark))
   }
 
-  /** Gives the colours to a new window, and learns from it when those of the system change. */
+  /** Applies the colours to a new window, and listens there for changes of the system's colours. */
   async add(window: ChromiumWindow) {
     window.page.on('theme', ({ isDark }) => {
-      // A page with forced colours knows nothing of the system.
+      // A page with forced colours does not see those of the system.
       if (this.chosen === 'system') this.setSystemDark(isDark)
     })
     if (this.chosen !== 'system') await this.apply(window)

@@ -8,7 +8,6 @@ import type { Browser } from './Browser.ts'
 import { PageConnection } from './PageConnection.ts'
 import { WindowFrame, type NativeWindow } from './WindowFrame.ts'
 
-/** What a window is made from. */
 interface ChromiumWindowParts {
   browser: Browser
   session: CDPSession
@@ -31,20 +30,20 @@ const FRAME_EVENTS = [
   ...(['enter-full-screen', 'leave-full-screen', 'focus', 'blur'] as const),
 ]
 
-/** A window of the browser that shows one page and none of the browser's bars. */
+/** A browser window that shows one page, without tabs and address bar. */
 export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements DesktopWindow {
   readonly id: string
   readonly title: string
   readonly options: WindowOptions
   readonly page: PageConnection
   readonly frame: WindowFrame
-  /** The address that the program has last sent the window to. */
+  /** The address that the launcher has last loaded into the window. */
   private chosenUrl: string
   private ready = false
   private flashing = false
-  /** Whether the program has asked for the window's end. */
+  /** Whether `close` was called. */
   private isClosing = false
-  /** Whether the window is about to load its page anew, as the user's key or the page itself wants it. */
+  /** Whether the page is about to reload, because of the user's key or a script. */
   private isReloading = false
   private destroyed = false
 
@@ -66,7 +65,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     })
     this.page.on('ready', () => this.becomeReady())
     session.on('Page.frameNavigated', ({ frame }) => {
-      // The user must see the browser's own page about it.
+      // The user has to see the browser's error page.
       if (frame.id === target && frame.unreachableUrl) this.becomeReady()
     })
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
@@ -102,7 +101,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     return this.frame.maximizable
   }
 
-  /** The number by which the desktop knows the window, where it has one. */
+  /** X11 id of the window, if there is an X server. */
   get nativeId() {
     return this.parts.native?.window
   }
@@ -130,7 +129,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   async focus() {
     const { browser, native, target } = this.parts
     if (native) await native.desktop.activate(native.window)
-    // The desktop gives the keyboard to the window, and the browser gives it to the page.
+    // The desktop gives the keyboard to the window, and the browser then has to give it to the page.
     await browser.connection.send('Target.activateTarget', { targetId: target })
   }
 
@@ -159,7 +158,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   }
 
   async findInPage(text: string, { forward = true, matchCase = false } = {}) {
-    // The arguments are: text, by case, backwards, from the start again once the end is reached.
+    // Arguments: text, match case, backwards, wrap around at the end.
     await this.evaluate(`window.find(${JSON.stringify(text)}, ${matchCase}, ${!forward}, true)`)
   }
 
@@ -168,7 +167,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   }
 
   async requestMicrophone(): Promise<boolean> {
-    // Only macOS has a say in this beside the browser, which allows it to every window.
+    // The browser allows every window to use the microphone. macOS also asks the user.
     if (process.platform !== 'darwin') return true
     const listenOnce = `navigator.mediaDevices.getUserMedia({ audio: true })
       .then((stream) => stream.getTracks().forEach((track) => track.stop()))`
@@ -178,7 +177,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     )
   }
 
-  /** Whether the page may go to an address: the program's own choice always, others as the program decides. */
+  /** Whether the page may navigate to an address. What the launcher loads with `loadUrl` is always allowed. */
   mayGoTo(url: string): boolean {
     return url === this.chosenUrl || (this.options.onNavigate?.(url, this) ?? true)
   }
@@ -193,7 +192,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     this.page.post({ type: 'push', channel, args })
   }
 
-  /** Runs a script in the page as if the user had just clicked there: some functions of browsers ask for that. */
+  /** Runs a script in the page as if the user had just clicked there: some functions of browsers work only then. */
   async evaluate(expression: string): Promise<any> {
     const { result, exceptionDetails } = await this.parts.session.send('Runtime.evaluate', {
       expression,
@@ -205,26 +204,26 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     return result.value
   }
 
-  /** Gives the page the colours of the system, or others. */
+  /** Makes the page light or dark. With "system" it follows the system's setting. */
   async setColorScheme(scheme: 'dark' | 'light' | 'system') {
     const value = scheme === 'system' ? '' : scheme
     await this.parts.session.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
-  /** Follows the desktop's news about the window. */
+  /** Called with the X11 id of each window that the desktop has changed. */
   followDesktop = (window: number) => {
     if (window === this.parts.native?.window) this.frame.lookSoon()
   }
 
-  /** To be called when the browser has closed the window. */
+  /** Called when the browser has closed the window. */
   destroy() {
     this.destroyed = true
     this.emit('closed')
   }
 
   /**
-   * A page can ask to stay when the user closes its window. It then goes on out of sight, and has to close the window itself.
-   * Whoever loads it anew wants to see it.
+   * Answers a page that asks to stay open (`beforeunload`). If the user closes the window, it is only hidden, and the page closes
+   * it when its work is done. Reloading and `close` are not held up.
    */
   private async answerStay() {
     const mustGo = () => this.isClosing || this.isReloading
@@ -236,7 +235,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     if (this.ready) return
     this.ready = true
     this.emit('ready-to-show')
-    // The user may close the window at this very moment.
+    // The user may close the window at this moment.
     if (this.options.show !== false) this.show().catch(() => {})
     else this.frame.putAway()
   }
@@ -252,7 +251,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     const { session } = this.parts
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       this.emit('console', { level: CONSOLE_LEVELS[type] ?? 'info', text: format(...args.map(describe)) })
-      // The browser keeps every object that a page has printed until it is told that nobody looks at it.
+      // The browser keeps every object that a page has printed until this command.
       if (args.some(({ objectId }) => objectId)) session.send('Runtime.releaseObjectGroup', { objectGroup: 'console' }).catch(() => {})
     })
     session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) => {
@@ -261,14 +260,14 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   }
 }
 
-/** What a page has printed. Of an object only a part is known, but that says more than its class. */
+/** An argument of a console message. The preview has only some fields of an object, but tells more than its class. */
 function describe({ value, description, subtype, preview }: Protocol.Runtime.RemoteObject): unknown {
   if (!preview || subtype === 'error') return value ?? description ?? subtype
   const members = preview.properties.map(({ name, value }) => (subtype === 'array' ? value : `${name}: ${value}`))
   return `${description} { ${members.join(', ')} }`
 }
 
-/** Requests never carry the part of an address that only the page itself reads. */
+/** Requests never contain the fragment of a URL, so addresses are compared without it. */
 function withoutFragment(url: string): string {
   return new URL(url).href.split('#')[0]
 }

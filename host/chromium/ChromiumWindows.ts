@@ -11,45 +11,45 @@ import { ChromiumWindow } from './ChromiumWindow.ts'
 interface ChromiumWindowsParts {
   browser: Browser
   desktop?: X11Desktop
-  /** The program that runs in the pages of a window before anything else. */
+  /** Script that runs in the window's pages before anything else. */
   getPageProgram(options: WindowOptions): Promise<string>
   taskbar: Taskbar
-  /** Called when the browser has begun to open a window. */
+  /** Called when the browser starts to open a window. */
   onOpening(): void
   /** Called for every window before its page runs. */
   onCreated(window: ChromiumWindow): Promise<void>
   onClosed(window: ChromiumWindow): void
 }
 
-/** A page of the browser, and the way to steer it. */
+/** A page of the browser, with the session that controls it. */
 interface Page {
   session: CDPSession
   target: Protocol.Target.TargetID
 }
 
-/** A window that was asked for and that the browser has not opened yet. */
+/** A window that `open` waits for. */
 interface ExpectedWindow {
   options: WindowOptions
   resolve(window: ChromiumWindow): void
   reject(error: unknown): void
 }
 
-/** How long the browser may take to open a window. */
+/** Timeout for the browser to open a window, in ms. */
 const OPEN_TIMEOUT = 30_000
 
-/** What a page must be allowed so that it can be the face of a desktop program. */
+/** Permissions that the launcher's pages get without asking the user. */
 const PERMISSIONS: Protocol.Browser.PermissionType[] = ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications']
 
-/** Opens windows in the browser, and closes at once what nobody asked for, such as a new tab. */
+/** Opens windows in the browser. Closes all pages that the launcher did not request, such as a new tab. */
 export class ChromiumWindows {
-  /** The open windows by the browser's names for their pages. */
+  /** Open windows, by the target id of their page. */
   readonly all = new Map<string, ChromiumWindow>()
-  /** The pages of windows that nobody asked for. They must not even load. */
+  /** Target ids of pages that the launcher did not request. They must not load anything. */
   readonly refused = new Set<string>()
   private expected?: ExpectedWindow
-  /** One window after the other, or their pages and their places on the desktop could be mixed up. */
+  /** Windows are opened one by one: otherwise a page could be assigned to the wrong window of the desktop. */
   private readonly opening = new Mutex()
-  /** What is done with the pages of new windows, by the browser's names for them. */
+  /** Setup of new windows, by the target id of their page. */
   private readonly preparations = new Map<string, { created: Promise<ChromiumWindow>; finished: Promise<void> }>()
 
   constructor(private readonly parts: ChromiumWindowsParts) {
@@ -73,7 +73,7 @@ export class ChromiumWindows {
       const timer = setTimeout(() => this.expected?.reject(new Error(`The browser did not open a window for ${options.url}`)), OPEN_TIMEOUT)
       try {
         const requested = this.parts.browser.openWindow(options.url).then(this.parts.onOpening)
-        // Whichever comes first: the window, or the reason why there will be none.
+        // If the browser cannot open a window at all, this fails at once.
         await Promise.race([opened, requested])
         return await opened
       } finally {
@@ -82,13 +82,13 @@ export class ChromiumWindows {
     })
   }
 
-  /** The window that a page is in, once it is known. Frames within pages have none. */
+  /** The window of a page, once it has been created. Frames within a page have none. */
   async find(page: string): Promise<ChromiumWindow | undefined> {
     await this.preparations.get(page)?.created.catch(() => {})
     return this.all.get(page)
   }
 
-  /** Settles once everything is in place that must be in a window before its page loads. */
+  /** Resolves when the window is set up, so that its page may load. */
   async whenPrepared(page: string) {
     await this.preparations.get(page)?.finished
   }
@@ -101,12 +101,12 @@ export class ChromiumWindows {
       this.refused.add(targetId)
       await this.parts.browser.connection.send('Target.closeTarget', { targetId }).catch(() => {})
     } else {
-      // The developer tools, and workers of pages, only wait to be let go.
+      // Developer tools and web workers are paused too, and only have to be resumed.
       await session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     }
   }
 
-  /** Makes the window that was asked for from a page. */
+  /** Creates the requested window from its page. */
   private adopt(page: Page, expected: ExpectedWindow) {
     this.expected = undefined
     page.session.once(CDPSessionEvent.Disconnected, () => this.remove(page.target))
@@ -136,17 +136,17 @@ export class ChromiumWindows {
         window.page.install(program),
         window.frame.place(),
         browser.connection.send('Browser.grantPermissions', { origin: new URL(options.url).origin, permissions: PERMISSIONS }),
-        // A browser without its language packs writes dates as Americans do. Pages that share a process share this, too.
+        // Without language packs, the browser writes dates as in the USA. An error means that the process already has a locale.
         session.send('Emulation.setLocaleOverride', { locale: getLocale().replace('-', '_') }).catch(() => {}),
         options.userAgent && session.send('Network.setUserAgentOverride', { userAgent: options.userAgent }),
         onCreated(window),
       ])
       resolve(window)
-      // Whoever asked for the window gets to add listeners before its page runs.
+      // The caller of `open` can now add its listeners before the page runs.
       await new Promise(setImmediate)
       session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     } catch (error) {
-      // The user may have closed the window before it was finished.
+      // The user may have closed the window during its setup.
       this.remove(target)
       reject(error)
     }
@@ -161,7 +161,7 @@ export class ChromiumWindows {
     this.parts.onClosed(window)
   }
 
-  /** Lets the program decide about the windows that a page wants to open. */
+  /** Asks `onWindowOpen` about each window that a page wants to open. */
   private followOpening(window: ChromiumWindow) {
     const named = new Map<string, ChromiumWindow>()
     const open = async (url: string, frameName: string, options: Omit<WindowOptions, 'url'>) => {
@@ -176,7 +176,7 @@ export class ChromiumWindows {
     }
     window.page.on('open', ({ url, frameName, features }) => {
       const options = window.options.onWindowOpen?.({ url, frameName, features }, window)
-      // The page does not wait for the window, and so hears nothing of a failure.
+      // The page does not wait for the window, so there is no one to report an error to.
       if (options) open(url, frameName, options).catch(() => {})
     })
   }

@@ -5,28 +5,27 @@ import type { CDPSession } from 'puppeteer-core/internal/api/CDPSession.js'
 import { decode, encode } from '../page/copying.ts'
 import { BINDING, PAGE_OBJECT, type HostMessage, type PageMessage, type PageObject } from '../page/messages.ts'
 
-/** Browsers take a second for a few megabytes on their control channel. A page fetches them in a hundredth of that. */
+/** From this length on, in characters, the page fetches messages by http: the control channel takes a hundred times longer. */
 const LONG_MESSAGE = 100_000
 
-/** What pages say, each kind of message as an event of its own. */
+/** The page's messages, with an event for each type. */
 type PageConnectionEvents = { [Type in PageMessage['type']]: [message: Extract<PageMessage, { type: Type }>] } & {
-  /** A page of the expected origin begins in the window. */
+  /** A page of the expected origin has started in the window. */
   started: []
 }
 
 type Answer = (message: HostMessage) => void
 
 /**
- * Carries messages between the main process and the main page of one window. Browsers hand the way to the host to
- * every frame that the window shows, foreign ones too: only what the window's own page on the expected origin says
- * is heard, and only that page hears anything.
+ * Carries messages between the main process and the main page of a window. Browsers also offer the connection to every embedded
+ * frame, foreign ones included. So messages are only accepted from, and sent to, the main page on the expected origin.
  */
 export class PageConnection extends EventEmitter<PageConnectionEvents> {
-  /** Where scripts of the expected page run; nothing while the window shows another page. */
+  /** Script context of the expected page; undefined while the window shows another page. */
   private page?: Protocol.Runtime.ExecutionContextId
   private outgoing: string[] = []
   private isSending = false
-  /** The messages that the page is fetching, by their address. */
+  /** Messages that the page is about to fetch, by URL. */
   private readonly offered = new Map<string, string>()
 
   constructor(
@@ -47,7 +46,7 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     })
   }
 
-  /** @param program the text that runs in every page of the expected origin before anything else */
+  /** @param program script that runs in every page of the expected origin before anything else */
   async install(program: string) {
     const source = `if (window === window.top && location.origin === ${JSON.stringify(this.origin)}) {\n${program}\n}`
     await Promise.all([
@@ -63,7 +62,7 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     if (!this.isSending) void this.send()
   }
 
-  /** A way to answer the page that shows now, and no page that comes after it. */
+  /** Returns a function that answers the current page, but no page that is loaded later. */
   getAnswer(): Answer {
     const page = this.page
     return (message) => {
@@ -71,7 +70,7 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     }
   }
 
-  /** Calls a member of the object that the page keeps for the host. */
+  /** Calls a method of `PageObject` in the page. */
   async call<Name extends keyof PageObject>(name: Name, ...args: Parameters<PageObject[Name]>): Promise<Protocol.Runtime.RemoteObject> {
     const { result, exceptionDetails } = await this.session.send('Runtime.callFunctionOn', {
       functionDeclaration: `(...args) => ${PAGE_OBJECT}.${name}(...args)`,
@@ -90,13 +89,13 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     if (this.page) this.emit('started')
   }
 
-  /** While a page works on what it got, new messages gather and then go together. */
+  /** While the page handles messages, new ones are collected and then sent together. */
   private async send() {
     this.isSending = true
     while (this.outgoing.length) {
       const messages = this.outgoing
       this.outgoing = []
-      // A page that has just gone needs no messages.
+      // The page has probably just been closed.
       await this.deliver(messages).catch(() => {})
     }
     this.isSending = false
@@ -110,14 +109,14 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     try {
       await this.call('fetchMessages', url)
     } catch {
-      // A page can forbid itself to fetch anything.
+      // The page's security policy may forbid the request.
       await this.call('receive', messages)
     } finally {
       this.offered.delete(url)
     }
   }
 
-  /** What the page fetches, if the address is that of messages. */
+  /** The messages that the page is to fetch at this URL, if there are any. */
   getOffered(url: string): string | undefined {
     return this.offered.get(url)
   }

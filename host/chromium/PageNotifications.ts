@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { NotificationOptions } from '../DesktopHost.ts'
 import type { ChromiumWindow } from './ChromiumWindow.ts'
 
-/** Shows notifications of the desktop by way of a page: browsers know how to do that on every system. */
+/** Shows desktop notifications through a page, as browsers can show them on every system. */
 export class PageNotifications {
   private lastId = 0
   private readonly clicks = new Map<number, () => void>()

@@ -10,13 +10,13 @@ import type { Browser } from './Browser.ts'
 import type { ChromiumWindows } from './ChromiumWindows.ts'
 import { watchRequest } from './watchRequest.ts'
 
-/** Up to this length an answer is there sooner over the control channel than over a connection of its own. */
+/** Up to this length, in bytes, an answer is faster over the control channel than over a connection of its own. */
 const SHORT_ANSWER = 100_000
 
-/** What holds for a connection or for packed bytes. The browser gets the bytes unpacked, over another connection. */
+/** Headers about the original connection and compression. The browser gets the bytes uncompressed, over another connection. */
 const TRANSPORT_HEADERS = ['connection', 'content-encoding', 'keep-alive', 'transfer-encoding']
 
-/** Answers every request of pages to http and https in the main process: the browser itself contacts nobody. */
+/** Answers all http and https requests of pages in the main process. The browser itself contacts no server. */
 export class PageRequests {
   constructor(
     private readonly browser: Browser,
@@ -25,7 +25,7 @@ export class PageRequests {
     private readonly getHandler: () => PageRequestHandler,
   ) {}
 
-  /** From here on no request leaves the browser. This must stand before the first window opens. */
+  /** After this call no request leaves the browser. It has to come before the first window opens. */
   async start() {
     const { connection } = this.browser
     connection.on('Fetch.requestPaused', async (event: Protocol.Fetch.RequestPausedEvent) => {
@@ -35,7 +35,7 @@ export class PageRequests {
         await this.answer(event, work.signal)
       } catch {
         work.abort()
-        // The page sees a network error, unless it has gone and asks for nothing any more.
+        // The page gets a network error. If the page has been closed, this fails.
         await this.refuse(event, 'Failed').catch(() => {})
       } finally {
         stopWatching()
@@ -46,13 +46,13 @@ export class PageRequests {
 
   private async answer(event: Protocol.Fetch.RequestPausedEvent, signal: AbortSignal) {
     if (!(await this.isWanted(event))) return this.refuse(event, 'Aborted')
-    // The browser mostly has these already: then nobody is asked for them.
+    // The browser usually has these files in its cache.
     const lastingUrl = this.answers.findLasting(event.request.url)
     if (lastingUrl) return this.redirect(event, lastingUrl)
     const request = { ...toPageRequest(event.request), isFromWindow: this.windows.all.has(event.frameId), signal }
     const own = this.answerMessages(event) ?? this.answerIcon(event)
     const answer = own ?? answerPreflight(request) ?? (await this.getHandler()(request))
-    // An answer that nobody reads would hold its file or its connection for ever. Whoever does read it learns of its failure then.
+    // An answer that is no longer read would keep its file or connection open. A reader still gets the stream's errors.
     if (answer.body instanceof Readable)
       addAbortSignal(
         signal,
@@ -61,11 +61,11 @@ export class PageRequests {
     await this.send(event, { ...answer, headers: getOwnHeaders(answer.headers) }, signal)
   }
 
-  /** Whether the page that asks may load what it asks for. */
+  /** Whether the page may load the requested address. */
   private async isWanted({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<boolean> {
     if (this.windows.refused.has(frameId)) return false
     if (resourceType !== 'Document') return true
-    // Frames within a page load what they like.
+    // Frames within a page may load any address.
     const window = await this.windows.find(frameId)
     return window?.mayGoTo(request.url) ?? true
   }
@@ -75,7 +75,7 @@ export class PageRequests {
     return messages ? { status: 200, headers: { 'cache-control': 'no-store' }, body: messages } : undefined
   }
 
-  /** The browser shows this picture in the window's frame and on the taskbar, unless the page names another one. */
+  /** The window's icon, which the browser shows in the title bar and on the taskbar, unless the page names another one. */
   private answerIcon({ frameId, request }: Protocol.Fetch.RequestPausedEvent): PageResponse | undefined {
     const icon = this.windows.all.get(frameId)?.options.icon
     if (!icon || new URL(request.url).pathname !== '/favicon.ico') return undefined
@@ -93,14 +93,14 @@ export class PageRequests {
     await this.browser.connection.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
-      // The browser refuses a status that it does not know, unless it has a name. Some great services answer with such.
+      // The browser needs a text for each status. Some large services use status codes that Node has no text for.
       responsePhrase: STATUS_CODES[status] ?? 'Other',
       responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
       body: bytes.toString('base64'),
     })
   }
 
-  /** The page does not notice that the answer comes from elsewhere. */
+  /** Makes the browser load the answer from another URL, without the page noticing. */
   private async redirect({ requestId, frameId }: Protocol.Fetch.RequestPausedEvent, url: string) {
     await this.windows.whenPrepared(frameId)
     await this.browser.connection.send('Fetch.continueRequest', { requestId, url, method: 'GET' })
@@ -117,8 +117,8 @@ function toPageRequest({ url, method, headers, hasPostData, postDataEntries = []
 }
 
 /**
- * Pages may ask any address for anything: the program decides about the request itself. Browsers don't take "*" for
- * every header, so that the answer names what was asked for.
+ * Answers a CORS preflight request: the launcher itself checks the request that follows. Browsers do not accept "*" for every
+ * header, so the answer repeats the requested names.
  */
 function answerPreflight({ method, headers }: Pick<PageRequest, 'method' | 'headers'>): PageResponse | undefined {
   const requestedMethod = headers['Access-Control-Request-Method']
@@ -135,7 +135,7 @@ function answerPreflight({ method, headers }: Pick<PageRequest, 'method' | 'head
 
 function getOwnHeaders(headers: Record<string, string>): Record<string, string> {
   const names = Object.keys(headers).map((name) => name.toLowerCase())
-  // The length of packed bytes is not the length of what the page gets.
+  // This header counts the compressed bytes.
   const dropped = names.includes('content-encoding') ? [...TRANSPORT_HEADERS, 'content-length'] : TRANSPORT_HEADERS
   return Object.fromEntries(Object.entries(headers).filter(([name]) => !dropped.includes(name.toLowerCase())))
 }

@@ -2,28 +2,28 @@ import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 
-// A browser ends with its launcher. When that one is killed, now and then the browser stays all the same, and holds the profile for ever.
+// The browser ends with its launcher. If the launcher is killed, however, the browser sometimes goes on and keeps its profile locked.
 
 const getFile = (profile: string) => join(profile, 'launcher-browser.pid')
 
-/** Remembers which process uses the profile. */
+/** Notes which process uses the profile. */
 export function noteBrowser(profile: string, pid: number) {
   try {
     writeFileSync(getFile(profile), `${pid}`)
   } catch {
-    // On a full disk the launcher must still start, to make room.
+    // The launcher has to start even on a full disk, so that the user can free space with it.
   }
 }
 
-/** Ends the browser that used the profile last. */
+/** Kills the browser that used the profile last. */
 export function endAbandonedBrowser(profile: string) {
   const file = getFile(profile)
   try {
     const pid = Number(readFileSync(file, 'utf8'))
-    // A number from before the machine was started is another program's by now. And a full disk leaves an empty file: 0 would be
-    // this process itself.
+    // After a restart of the machine, the id may belong to another program. On a full disk the file may be empty, and the id 0
+    // would stand for the launcher itself.
     if (pid > 0 && statSync(file).mtimeMs > Date.now() - uptime() * 1000) process.kill(pid, 'SIGKILL')
   } catch {
-    // It has just gone by itself, or never was noted.
+    // There is no such file, or the process has ended.
   }
 }

@@ -2,22 +2,22 @@ import { once } from 'node:events'
 import { createServer, type AddressInfo, type Server } from 'node:net'
 
 /**
- * The host under which the browser finds answers that it may keep, at addresses that are the same at every start. Names
- * that end so are reached past any proxy of the system.
+ * Host of the answers that the browser may cache, at the same URLs in every run. Names that end in ".localhost" bypass the
+ * system's proxy.
  */
 export const LASTING_HOST = 'lasting.localhost'
 
-/** Below this name the browser finds answers that are there once. */
+/** Domain of the hosts for answers that can be fetched only once. */
 export const OFFER_DOMAIN = 'offers.localhost'
 
 /**
- * Takes the port at which the browser will find long answers. The browser must know it when it starts; the server behind it
- * is loaded meanwhile.
+ * Opens the port from which the browser gets long answers. The browser needs the number at its start; the `AnswerServer` takes
+ * over the port later.
  */
 export async function openAnswerPort(): Promise<Server> {
   const port = createServer().listen(0, '127.0.0.1')
   await once(port, 'listening')
-  // The port alone keeps no program running.
+  // An open port must not keep the process running.
   port.unref()
   return port
 }

@@ -3,12 +3,12 @@ import { connect } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 
-/** Where a browser on Linux hears from its further starts. */
+/** Socket, on Linux, on which a running browser gets the arguments of further starts. */
 const SOCKET = 'SingletonSocket'
 
 /**
- * Tells a running browser what a further start with these arguments would tell it, without the quarter of a second that
- * such a start takes. Gives false where the browser cannot be told so: on other systems than Linux, or within a sandbox.
+ * Sends these arguments to a running browser, as a further start would, but without the 250 ms that such a start takes. Resolves
+ * with false if that is impossible: on other systems than Linux, or if the browser runs in a sandbox.
  */
 export async function askBrowser(profile: string, args: string[]): Promise<boolean> {
   try {

@@ -1,7 +1,7 @@
 import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** The programs by which browsers are known on the search path; Debian's own Chromium before the branded ones. */
+/** Names of browsers on the search path. Debian's own Chromium comes before the branded ones. */
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome', 'microsoft-edge', 'microsoft-edge-stable']
 
 const MAC_PROGRAMS = [
@@ -12,7 +12,7 @@ const MAC_PROGRAMS = [
 
 const WINDOWS_PROGRAMS = ['Google\\Chrome\\Application\\chrome.exe', 'Chromium\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe']
 
-/** The program of the browser that shows the windows: the one that `TARQ_BROWSER` names, else the first one installed. */
+/** Path of the browser that shows the windows: the one in `TARQ_BROWSER`, or else the first one installed. */
 export function findBrowser(env = process.env, platform = process.platform): string {
   const named = env.TARQ_BROWSER
   if (named) {

@@ -2,8 +2,8 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 /**
- * Keeps the browser from offering to save what is typed into pages: it would store passwords under a key that everybody knows.
- * No flag does that, only the preferences of the profile, which the browser reads when it starts.
+ * Keeps the browser from offering to save what users type into pages: it would encrypt passwords with a key that is publicly
+ * known. There is no flag for this, only the profile's preferences, which the browser reads when it starts.
  */
 export function forbidKeepingForms(profile: string) {
   const file = join(profile, 'Default', 'Preferences')
@@ -15,11 +15,11 @@ export function forbidKeepingForms(profile: string) {
   })
   if (text === JSON.stringify(old)) return
   try {
-    // As private as the browser makes them.
+    // The browser uses the same permissions.
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
     writeFileSync(file, text, { mode: 0o600 })
   } catch (error) {
-    // On a full disk the launcher must still start, to make room.
+    // The launcher has to start even on a full disk, so that the user can free space with it.
     console.error(`The preferences of the browser cannot be written to ${file}.`, error)
   }
 }
@@ -28,7 +28,7 @@ function readPreferences(file: string): { autofill?: object } {
   try {
     return JSON.parse(readFileSync(file, 'utf8')) ?? {}
   } catch {
-    // The browser, too, begins anew when they are missing or damaged.
+    // The browser also starts with new preferences if they are missing or damaged.
     return {}
   }
 }

@@ -1,16 +1,16 @@
 import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileDialogs'
 import type { QuestionOptions } from '../DesktopHost.ts'
 
-/** The window that a dialog belongs to, by the number that the system has given it. */
+/** The dialog's parent window, by its id in the system. */
 interface Attachment {
   parent?: number
 }
 
 /** The dialogs of one system. */
 export interface SystemDialogs {
-  /** The chosen paths; none when the user gave up. */
+  /** Resolves with the chosen paths; none if the user cancelled. */
   open(options: OpenDialogOptions & Attachment): Promise<string[]>
   save(options: FileDialogOptions & Attachment): Promise<string | undefined>
-  /** Whether the user agreed. */
+  /** Resolves with whether the user agreed. */
   ask(options: QuestionOptions & Attachment): Promise<boolean>
 }

@@ -25,9 +25,9 @@ afterAll(async () => {
 })
 
 async function press(title: string, key: string) {
-  // The search fails when it meets a window that is just being closed.
+  // `xdotool` fails if a window closes while it searches.
   await vi.waitFor(() => run('xdotool', ['search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync']), 60_000)
-  // The dialog fills its list of files before it takes a key.
+  // The dialog ignores keys until its list of files is complete.
   await sleep(1000)
   await run('xdotool', ['key', key])
 }
@@ -48,7 +48,7 @@ test.runIf(hasLinuxDesktop)('the user chooses a file, gives up, and agrees to a 
   await press('Export', 'Return')
   expect(await saved).toEqual({ canceled: false, filePath: join(folder, 'Sky.zip') })
 
-  // Texts may hold signs that mean something to the dialog's program.
+  // These characters are markup for zenity.
   const agreed = dialogs.showQuestion({ title: 'Question', message: 'https://a.test/?b=1&c=<d>', buttons: ['No', 'Yes'] })
   await press('Question', 'Return')
   expect(await agreed).toEqual({ response: 1 })

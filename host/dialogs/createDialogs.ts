@@ -6,8 +6,8 @@ import type { SystemDialogs } from './SystemDialogs.ts'
 import { windowsDialogs } from './windowsDialogs.ts'
 
 /**
- * The dialogs of this system; which ones is found out when the first is needed.
- * @param getNumber tells by which number the system knows a window, if it has one
+ * Creates the dialogs of this system. On Linux, their program is looked for when the first dialog is needed.
+ * @param getNumber returns the system's id of a window, if it has one
  */
 export function createDialogs(getNumber: (window: DesktopWindow) => number | undefined): DesktopDialogs {
   let found: SystemDialogs | undefined

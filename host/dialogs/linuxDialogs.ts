@@ -51,7 +51,7 @@ const kdialogDialogs: SystemDialogs = {
   },
 }
 
-/** The dialogs that belong to the user's desktop, else those that work. */
+/** Prefers the dialogs that suit the user's desktop. Resolves with nothing if no program for dialogs is installed. */
 export async function findLinuxDialogs(): Promise<SystemDialogs | undefined> {
   const known = { zenity: zenityDialogs, kdialog: kdialogDialogs }
   const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE')
@@ -62,13 +62,13 @@ export async function findLinuxDialogs(): Promise<SystemDialogs | undefined> {
   return undefined
 }
 
-/** The exit code with which both programs say that the user gave up. */
+/** Exit code of both programs when the user cancels. */
 const CANCELLED = 1
 
-/** What the user chose; nothing when the dialog was cancelled. */
+/** Resolves with the program's output, or nothing if the user cancelled. */
 async function run(program: string, args: string[], env?: Record<string, string>): Promise<string | undefined> {
   let result = await runProgram(program, args, { env, limit: NO_LIMIT })
-  // Where the user's locale is not installed, texts with letters beyond ASCII are refused.
+  // If the user's locale is not installed, the programs refuse texts with characters beyond ASCII.
   if (result.code > CANCELLED) result = await runProgram(program, args, { env: { ...env, LC_ALL: 'C.UTF-8' }, limit: NO_LIMIT })
   if (result.code === 0) return result.output
   if (result.code === CANCELLED) return undefined
@@ -78,7 +78,7 @@ async function run(program: string, args: string[], env?: Record<string, string>
 const runZenity = (parent: number | undefined, args: string[]) => run('zenity', args, parent ? { WINDOWID: `${parent}` } : {})
 const runKdialog = (parent: number | undefined, args: string[]) => run('kdialog', parent ? ['--attach', `${parent}`, ...args] : args)
 
-/** Both programs leave the ending to the user. One who has agreed to replace a file has not agreed to replace another. */
+/** Appends a missing file extension, unless that would replace an existing file that the user was not asked about. */
 function addEnding(path: string, filters: FileFilter[]): string {
   const endings = filters.flatMap(({ extensions }) => extensions)
   if (!endings.length || endings.some((ending) => ending === '*' || path.toLowerCase().endsWith(`.${ending}`))) return path

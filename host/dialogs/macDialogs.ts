@@ -52,13 +52,13 @@ export const macDialogs: SystemDialogs = {
   },
 }
 
-/** The nearest place that exists. With one that does not, the script may fail, which would look as if the user had cancelled. */
+/** The nearest existing folder. With a missing one the script may fail, which looks as if the user had cancelled. */
 function findStart(path = ''): string | undefined {
   if (!isAbsolute(path)) return undefined
   return existsSync(path) ? path : findStart(dirname(path))
 }
 
-/** A cancelled dialog ends its script with an error. */
+/** Resolves with an empty list if the user cancels: the script then ends with an error. */
 async function run(script: string, options: Record<string, unknown>): Promise<string[]> {
   const { code, output } = await runAppleScript(script, [JSON.stringify(options)], NO_LIMIT)
   return code === 0 ? JSON.parse(output) : []

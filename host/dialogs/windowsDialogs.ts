@@ -4,8 +4,8 @@ import { NO_LIMIT, runPowerShell } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
 /**
- * An invisible window above all others, so that the dialog does not open behind the launcher. A dialog without an owner
- * may even stay hidden, as PowerShell itself is.
+ * Creates an invisible window above all others as the dialog's owner, so that the dialog does not open behind the launcher.
+ * Without an owner it could stay hidden, like PowerShell itself.
  */
 const PREAMBLE = `
 Add-Type -AssemblyName System.Windows.Forms

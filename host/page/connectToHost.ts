@@ -5,11 +5,11 @@ export type Send = (message: PageMessage) => void
 
 type Listener = (...args: any[]) => void
 
-/** Leaves the way to the main process in the window, for the bridge to take. */
+/** Sets `window.__tarqHost`, through which the bridge reaches the main process. The bridge then removes it. */
 export function connectToHost(): Send {
   const globals = window as any
   const post: (text: string) => void = globals[BINDING]
-  // From now on only this program reaches the host: scripts of the page never see the function.
+  // Scripts of the page must not find this function.
   delete globals[BINDING]
   const send: Send = (message) => post(encode(message))
 
@@ -41,7 +41,7 @@ export function connectToHost(): Send {
     on(channel: string, listener: Listener) {
       listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
     },
-    /** Where a file that the user dropped or chose lies on the disk. */
+    /** Resolves with the path of a file that the user has dropped or chosen. */
     getPathForFile: (file: File) =>
       call((id) => {
         files.set(id, file)
@@ -49,7 +49,7 @@ export function connectToHost(): Send {
       }),
   }
 
-  // Scripts of the page may replace it.
+  // Scripts of the page may replace `fetch` later.
   const { fetch } = window
   const pageObject: PageObject = {
     receive(texts) {
@@ -57,7 +57,7 @@ export function connectToHost(): Send {
         try {
           receive(decode(text))
         } catch (error) {
-          // One listener that fails must not cost the others their messages.
+          // An error in one listener must not keep the other messages from theirs.
           reportError(error)
         }
       }

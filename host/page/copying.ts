@@ -2,20 +2,20 @@ import { parse, stringify } from 'devalue'
 
 type Path = (string | number)[]
 
-/** Stands before what JSON alone can carry. */
+/** First character of a text that is plain JSON. Others are written by `devalue`. */
 const PLAIN = '='
 
 /**
- * Writes a value so that the other side gets a copy of it. Keys without a value, bytes, dates, maps and repeated
- * references survive; class instances and errors arrive as plain records of their fields; methods stay behind.
+ * Writes a value as text, to be copied to the other process. Keys with `undefined`, bytes, dates, maps and repeated references
+ * are kept. Class instances and errors become plain records of their fields, without methods.
  */
 export function encode(value: unknown): string {
-  // Long lists are mostly plain, and go so in a tenth of the time: everybody waits for it.
+  // Most values are plain, and JSON is ten times as fast with long lists.
   const emptyKeys: Path[] = []
   if (isPlain(value, [], emptyKeys, new Set())) return PLAIN + JSON.stringify([value, emptyKeys])
   return stringify(value, undefined, {
     operations: {
-      // A record may have a field of this name; waiting for it is not the business of copying.
+      // A record may have a field called "then". It is copied like any other.
       isThenable: () => false,
       shapeOf: (record) => ({ kind: 'plain', keys: getFields(record) }),
     },
@@ -32,17 +32,17 @@ export function decode(text: string): any {
   return value
 }
 
-/** A page may write whatever it likes, but must not lead to what all records share. */
+/** Only own properties: a page must not change `Object.prototype` through a path with "__proto__". */
 function getOwn(parent: any, key: string | number): any {
   if (!Object.hasOwn(parent, key)) throw new Error(`The copy has no "${key}"`)
   return parent[key]
 }
 
 /**
- * Whether JSON can carry the value.
- * @param path where it stands
- * @param emptyKeys gets the places of the keys without a value, which JSON leaves out
- * @param seen the records and lists that were met before
+ * Whether JSON can represent the value.
+ * @param path keys that lead to the value
+ * @param emptyKeys is filled with the paths of `undefined` fields, which JSON leaves out
+ * @param seen objects and arrays met before: JSON cannot represent repeated ones
  */
 function isPlain(value: unknown, path: Path, emptyKeys: Path[], seen: Set<object>): boolean {
   if (typeof value === 'number') return Number.isFinite(value) && !Object.is(value, -0)
@@ -72,6 +72,6 @@ function isPlain(value: unknown, path: Path, emptyKeys: Path[], seen: Set<object
 
 function getFields(record: Record<string, unknown>): string[] {
   const names = Object.keys(record).filter((name) => typeof record[name] !== 'function' && name !== '__proto__')
-  // What tells most about an error is not among its enumerable fields.
+  // These fields of an error are not enumerable.
   return record instanceof Error ? [...new Set(['name', 'message', 'stack', ...names])] : names
 }

@@ -1,9 +1,9 @@
 import type { Send } from './connectToHost.ts'
 
-/** How long a page that stands may take to paint. */
+/** Time, in ms, that a loaded page gets for its first paint. Some pages never paint. */
 const PAINT_TIMEOUT = 300
 
-/** Tells the host when the page stands, and when to look at the window again: browsers report neither moves nor resizes. */
+/** Tells the host when the page is ready, and when the window may have changed: browsers report neither moves nor resizes. */
 export function followWindow(send: Send) {
   whenPainted(() => send({ type: 'ready' }))
 
@@ -17,11 +17,11 @@ export function followWindow(send: Send) {
   }
   for (const event of ['resize', 'focus', 'blur']) window.addEventListener(event, check)
   document.addEventListener('visibilitychange', check)
-  // A move has no event, but the pointer comes back into the page after it.
+  // Moving a window causes no event, but the pointer enters the page again afterwards.
   document.addEventListener('mouseover', ({ relatedTarget }) => {
     if (!relatedTarget) check()
   })
-  // Who has the focus in place of this window is known only after the event.
+  // Only after the event does `document.hasFocus()` tell whether a frame in the page has the focus now.
   window.addEventListener('blur', () => setTimeout(check))
   check()
 
@@ -31,12 +31,12 @@ export function followWindow(send: Send) {
   reportTheme()
 }
 
-/** A window that comes up before its page has painted is white for a moment. */
+/** Waits for the first paint: until then, the window would be white. */
 function whenPainted(callback: () => void) {
   new PerformanceObserver((_entries, observer) => {
     observer.disconnect()
     callback()
   }).observe({ type: 'paint' })
-  // Some pages have nothing to paint, and none paints while its window is hidden.
+  // Some pages have nothing to paint, and in a hidden window no page paints.
   document.addEventListener('DOMContentLoaded', () => setTimeout(callback, document.hidden ? 0 : PAINT_TIMEOUT))
 }

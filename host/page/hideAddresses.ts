@@ -1,14 +1,14 @@
 /**
- * The browser shows in a corner of the window where the link under the pointer, or the one with the focus, leads. That of
- * the launcher's own pages means nothing to a user, so these links lose their address for as long. They go on as before:
- * the page follows them itself, and both Tab and Enter find them.
+ * The browser shows the URL of the link under the pointer, or with the focus, in a corner of the window. URLs of the launcher's
+ * own pages mean nothing to users, so such links lose their `href` meanwhile. They still work: the page follows them itself, and
+ * the Tab and Enter keys work as before.
  */
 export function hideAddresses() {
   const hide = (event: Event) => {
     const link = findLink(event)
     if (!link?.hasAttribute('href') || link.origin !== location.origin || link.target || link.hasAttribute('download')) return
     link.dataset.address = link.getAttribute('href')!
-    // What has no address can otherwise not have the focus, nor the hand as its pointer.
+    // Without `href`, a link cannot get the focus and has no hand pointer.
     link.setAttribute('tabindex', `${link.tabIndex}`)
     link.role ??= 'link'
     link.style.cursor ||= 'pointer'
@@ -16,14 +16,14 @@ export function hideAddresses() {
   }
   const show = (link: HTMLAnchorElement) => {
     if (!link.dataset.address || link.matches(':hover, :focus')) return
-    // The page may have given it another one since.
+    // The page may have set a new `href` meanwhile.
     if (!link.hasAttribute('href')) link.href = link.dataset.address
     delete link.dataset.address
   }
   for (const type of ['pointerover', 'focusin']) window.addEventListener(type, hide, { capture: true })
   const leave = (event: Event) => {
     const link = findLink(event)
-    // The pointer may only have reached another part of it.
+    // The pointer may only have moved to another element within the link.
     if (link) setTimeout(show, 0, link)
   }
   for (const type of ['pointerout', 'focusout']) window.addEventListener(type, leave, { capture: true })

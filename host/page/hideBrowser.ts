@@ -1,10 +1,10 @@
-/** Keys with which the browser would open windows and questions of its own or print the page; the letters together with Ctrl or Cmd. */
+/** Keys with which the browser would open its own windows and dialogs, or print the page. The letters count together with Ctrl or Cmd. */
 const BROWSER_LETTERS = ['n', 't', 'h', 'j', 'u', 'o', 'p', 's']
 const BROWSER_KEYS = ['F1', 'F7', 'F12']
-/** With Shift as well, these open its tools for developers, and what it remembers. */
+/** Together with Ctrl and Shift, these open the developer tools and the dialog that deletes browsing data. */
 const TOOL_LETTERS = ['i', 'c', 'delete']
 
-/** Keeps from the user what a browser offers for web pages. The page's own menus and keys come first. */
+/** Turns off the browser's own keys and context menu. Those of the page still work. */
 export function hideBrowser() {
   window.addEventListener('keydown', (event) => {
     const letters = event.shiftKey ? [...BROWSER_LETTERS, ...TOOL_LETTERS] : BROWSER_LETTERS
@@ -15,7 +15,7 @@ export function hideBrowser() {
   window.addEventListener('contextmenu', (event) => {
     const [target] = event.composedPath()
     const isTextField = target instanceof Element && target.matches(':read-write, [readonly]')
-    // In these two places the browser's menu copies and pastes.
+    // In text fields and over selected text, the browser's menu offers copy and paste.
     if (!isTextField && !isOverSelection(event)) event.preventDefault()
   })
 }

@@ -1,11 +1,11 @@
 import type { Send } from './connectToHost.ts'
 
-/** Addresses that a page can show itself. Others, such as those of mail, are for other programs. */
+/** Protocols that a page can show itself. Others, such as "mailto:", are for other programs. */
 const PAGE_PROTOCOLS = ['http:', 'https:', 'about:', 'blob:', 'data:', 'javascript:']
 
 /**
- * Leaves every new window to the program: the browser would open a window with tabs and an address bar.
- * The page gets no hold on such a window, as if a browser had refused it.
+ * Leaves it to the launcher to open new windows: the browser would show tabs and an address bar. `window.open` returns null, as
+ * if the browser had blocked the window.
  */
 export function keepLinksOutside(send: Send) {
   window.open = (url = 'about:blank', frameName = '', features = '') => {
@@ -18,7 +18,7 @@ export function keepLinksOutside(send: Send) {
     if (!(link instanceof HTMLAnchorElement) || event.defaultPrevented || event.button > 1 || link.hasAttribute('download')) return
     const isForOtherWindow = !['', '_self', '_top', '_parent'].includes(link.target)
     const isWindowWanted = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
-    // The host sees by its requests when a page goes elsewhere, and decides then.
+    // The host checks these when the browser requests the new page.
     if (PAGE_PROTOCOLS.includes(link.protocol) && !isForOtherWindow && !isWindowWanted) return
     event.preventDefault()
     window.open(link.href, isForOtherWindow ? link.target : '')
@@ -28,19 +28,19 @@ export function keepLinksOutside(send: Send) {
 }
 
 /**
- * Hears of an event once the page has handled it, since the page may prevent what would follow. Its way often ends early:
- * a link in a row that can itself be clicked stops the event, and still has to open.
+ * Calls the listener after all handlers of the page, since these may call `preventDefault`. They may also stop the event early: a
+ * link in a clickable row does so, and still has to open. So there is a listener at each element on the event's path.
  */
 function listenAtEnd(type: 'click' | 'auxclick', listener: (event: MouseEvent) => void) {
   const onStart = (event: MouseEvent) => {
     const way = new AbortController()
     const onStep = () => {
-      // Tells whether the event was stopped here.
+      // `cancelBubble` is true after `stopPropagation`: this element is then the last one.
       if (!event.cancelBubble && event.currentTarget !== window) return
       way.abort()
       listener(event)
     }
-    // Whoever is added now is the last to be called at each step.
+    // Added now, these listeners run after those that the page has added.
     for (const step of event.composedPath()) step.addEventListener(type, onStep, { signal: way.signal })
   }
   window.addEventListener(type, onStart, { capture: true })

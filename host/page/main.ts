@@ -4,7 +4,7 @@ import { hideAddresses } from './hideAddresses.ts'
 import { hideBrowser } from './hideBrowser.ts'
 import { keepLinksOutside } from './keepLinksOutside.ts'
 
-// Runs in every page of a window before anything of the page does; the window's bridge runs right after it.
+// Runs in every page of a window, before the page's own scripts. The window's bridge runs right after it.
 
 const send = connectToHost()
 keepLinksOutside(send)

@@ -1,13 +1,13 @@
-/** The text of a Linux desktop entry, whose values may hold no line break of their own. */
+/** The text of a Linux desktop entry. */
 export function formatDesktopEntry(values: Record<string, string>): string {
   const escape = (text: string) => text.replaceAll('\\', '\\\\').replaceAll('\n', '\\n').replaceAll('\r', '\\r')
   const lines = Object.entries(values).map(([name, value]) => `${name}=${escape(value)}`)
   return ['[Desktop Entry]', 'Type=Application', ...lines, ''].join('\n')
 }
 
-/** The value of "Exec": a command whose words have rules of their own for blanks and signs. */
+/** The value of "Exec": a command with the quoting rules of desktop entries. */
 export function formatCommand(words: string[]): string {
-  // Some simple desktops know nothing of quotes.
+  // Words are quoted only where necessary, since some simple desktops do not understand quotes.
   const quote = (word: string) => (/^[\w./:=@+-]+$/.test(word) ? word : `"${word.replace(/["`$\\]/g, '\\$&')}"`)
   return words.map((word) => quote(word).replaceAll('%', '%%')).join(' ')
 }

@@ -8,7 +8,7 @@ $displays = [Windows.Forms.Screen]::AllScreens | ForEach-Object {
 }
 ConvertTo-Json @($displays)`
 
-/** macOS counts upwards from the lower edge of the first display, windows count downwards from its upper one. */
+/** macOS counts y upwards from the lower edge of the first display. Window bounds count downwards from its upper edge. */
 const MAC_SCRIPT = `
 function run() {
   ObjC.import('AppKit')
@@ -21,7 +21,7 @@ function run() {
   })))
 }`
 
-/** The places of the displays on systems other than Linux; none when the system does not tell. */
+/** Bounds of the displays on Windows and macOS; empty if the system does not tell. */
 export async function getDisplays(): Promise<Rectangle[]> {
   const { output } = await (process.platform === 'darwin' ? runAppleScript(MAC_SCRIPT) : runPowerShell(WINDOWS_SCRIPT))
   try {

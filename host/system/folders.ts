@@ -4,7 +4,7 @@ import type { SystemFolder, UserFolder } from '../DesktopHost.ts'
 import { readRegistryText } from './readRegistryText.ts'
 import { runProgram } from './runProgram.ts'
 
-/** Their names, as the desktop's own helper, and the Windows registry, know them. */
+/** The folders' names for `xdg-user-dir` and in the Windows registry. */
 const USER_FOLDERS = {
   desktop: { name: 'Desktop', xdg: 'DESKTOP', registry: 'Desktop' },
   downloads: { name: 'Downloads', xdg: 'DOWNLOAD', registry: '{374DE290-123F-4565-9164-39C4925E467B}' },
@@ -28,7 +28,7 @@ export function getSystemFolder(folder: SystemFolder): string {
 export async function findUserFolder(folder: UserFolder): Promise<string> {
   const { name, xdg, registry } = USER_FOLDERS[folder]
   const standard = join(homedir(), name)
-  // Without the helper nobody can have moved the folder by it.
+  // Without `xdg-user-dir`, the folder is at its standard place.
   if (process.platform === 'linux') return (await runProgram('xdg-user-dir', [xdg])).output || standard
   if (process.platform === 'win32') return (await readRegistryText(REGISTRY_KEY, registry).catch(() => '')) || standard
   return standard

@@ -2,8 +2,8 @@ import { lstat, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 /**
- * The user whose folder it is, when this program runs as root and the folder, or the nearest one above it, is not root's.
- * Whatever root writes there, that user could no longer use.
+ * When the launcher runs as root: the id of the user that owns the folder (or, if it is missing, the nearest existing folder
+ * above), unless that is root. This user could not use files that root creates there.
  */
 export async function findOwnerBesideRoot(folder: string, user = process.getuid?.()): Promise<number | undefined> {
   if (user !== 0) return undefined
@@ -14,11 +14,11 @@ export async function findOwnerBesideRoot(folder: string, user = process.getuid?
 }
 
 /**
- * What belongs to another user in a folder of this user's, or the folder above it. One start as root is enough for that.
- * Of a folder that belongs to somebody else, only its own path is given.
+ * Files in a folder, or the folder above it, that belong to another user, for example after one start as root. For a folder of
+ * another user, only its own path is listed.
  */
 export async function findForeignFiles(folder: string, user = process.getuid?.()): Promise<string[]> {
-  // Who is root can write everywhere, and Windows has no such owners.
+  // Root can write everywhere, and Windows has no such owners.
   if (!user) return []
   const isForeign = async (path: string) => (await lstat(path)).uid !== user
   async function search(path: string): Promise<string[]> {

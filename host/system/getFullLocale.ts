@@ -1,17 +1,16 @@
 // eslint-disable-next-line @typescript-eslint/no-restricted-imports -- the browser has to start before all that the launcher loads
 import { spawnSync } from 'node:child_process'
 
-/** Who has not answered by then hangs. In milliseconds. */
+/** Timeout for `locale`, in ms. */
 const PATIENCE = 1000
 
 let found: Record<string, string> | undefined
 
 /**
- * Variables with which other programs know all letters. On Linux they know only those of English where any part of the user's
- * locale is not installed. Java then finds no jar behind an umlaut, and a game saves its worlds beside its folder. The browser
- * loses dropped files that have one in their names, and with one in its profile's path its storage crashes again and again.
- * The first call holds up everything for the milliseconds that the answer takes: the browser has to start before all that
- * the launcher loads.
+ * Environment variables that let other programs use all characters. On Linux, a program is limited to ASCII if a part of the
+ * user's locale is not installed: Java finds no jar in a folder with an umlaut, a game saves its worlds in a wrong folder, and
+ * the browser loses dropped files or crashes. The first call blocks the process for some milliseconds, as the browser's start
+ * needs the answer before all else.
  */
 export const getFullLocale = (): Record<string, string> => (found ??= findFullLocale())
 

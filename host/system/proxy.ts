@@ -1,16 +1,16 @@
 import { runProgram } from './runProgram.ts'
 
-/** How the user has told the system to reach the web. */
+/** The proxy settings of the user's system. */
 export interface SystemProxy {
-  /** The address of a proxy; empty for none. */
+  /** URL of the proxy; empty for none. */
   address: string
-  /** The hosts that are reached without it. A "*" stands for any text. */
+  /** Hosts that are reached without the proxy. A "*" stands for any text. */
   exceptions: string[]
 }
 
 const WINDOWS_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
 
-/** Variables hold over what is set in the system's own windows. */
+/** Environment variables take precedence over the system's settings. */
 export async function findSystemProxy(): Promise<SystemProxy> {
   const proxy = readProxyVariables(process.env)
   if (proxy.address) return proxy
@@ -33,7 +33,7 @@ export function readProxyVariables(variables: Record<string, string | undefined>
 export function readInternetSettings(output: string): SystemProxy {
   const get = (name: string) => new RegExp(`^ +${name} +REG_\\w+ +(.*?)\\s*$`, 'm').exec(output)?.[1] ?? ''
   if (get('ProxyEnable') !== '0x1') return { address: '', exceptions: [] }
-  // Either one for everything, or "http=proxy.example:80;https=proxy.example:81".
+  // Either one proxy for all protocols, or "http=proxy.example:80;https=proxy.example:81".
   const servers = get('ProxyServer').split(';')
   const find = (prefix: string) => servers.find((server) => server.startsWith(prefix))?.slice(prefix.length)
   const server = find('https=') ?? find('http=') ?? servers.find((each) => !each.includes('=')) ?? ''

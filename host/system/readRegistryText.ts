@@ -3,20 +3,20 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runProgram } from './runProgram.ts'
 
-/** A text of the Windows registry, with the variables in it filled in; empty when the key has none of that name. */
+/** A text value of the Windows registry, with its environment variables replaced; empty if there is no such value. */
 export async function readRegistryText(key: string, name: string): Promise<string> {
   const start = `"${name}"=`.toLowerCase()
   const lines = (await exportKey(key)).replace(/\\\r\n +/g, '').split('\r\n')
   const value = lines.find((line) => line.toLowerCase().startsWith(start))?.slice(start.length) ?? ''
   if (value.startsWith('"')) return value.slice(1, -1).replace(/\\(.)/g, '$1')
-  // One that may hold variables is written byte by byte, as "hex(2):25,00,…".
+  // Texts with environment variables are exported as bytes: "hex(2):25,00,…".
   const text = Buffer.from(value.replace(/^hex\(2\):|,/g, ''), 'hex')
     .toString('utf16le')
     .split('\0')[0]
   return text.replace(/%([^%]+)%/g, (written, variable) => process.env[variable] ?? written)
 }
 
-/** By way of a file: what `reg` prints is in the code page of the console, which lacks most letters. */
+/** Exports to a file, because `reg` prints in the console's code page, which lacks most characters. */
 async function exportKey(key: string): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'registry-'))
   try {

@@ -1,36 +1,36 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
 import { promisify } from 'node:util'
 
-/** How long the system's small programs may take, in milliseconds. They answer at once, or hang for good. */
+/** Timeout for the system's small programs, in ms. They answer at once or hang. */
 const PATIENCE = 10_000
-/** Script engines take seconds to start, and more on a machine that has much else to do. */
+/** Timeout for scripts, in ms. PowerShell and `osascript` take seconds to start, and longer on a busy machine. */
 const SCRIPT_PATIENCE = 60_000
-/** For programs in which the user has something to do. */
+/** For programs that wait for the user. */
 export const NO_LIMIT = Infinity
 
 interface RunOptions {
   env?: Record<string, string>
   cwd?: string
-  /** In milliseconds. After that, the program is ended, and counts as failed. */
+  /** Timeout in ms. After that, the program is killed and counts as failed. */
   limit?: number
 }
 
 interface ProgramResult {
-  /** The exit code; -1 when the program is not there, or did not end in time. */
+  /** The exit code; -1 if the program is missing or was killed after the timeout. */
   code: number
   output: string
-  /** What the program has complained of. */
+  /** What the program has written to stderr. */
   errors: string
 }
 
-/** Runs one of the system's own programs to its end. The arguments reach it as they are, without a command shell. */
+/** Runs one of the system's programs until it ends. The arguments are passed without a shell. */
 export async function runProgram(program: string, args: string[], { env, cwd, limit = PATIENCE }: RunOptions = {}): Promise<ProgramResult> {
-  // Not the option "timeout": that would wait for a program that does not end even then, as one that reads a lost network drive.
+  // The option `timeout` would keep waiting for a program that ignores its end, such as one that reads a lost network drive.
   const signal = limit === NO_LIMIT ? undefined : AbortSignal.timeout(limit)
   const options = { env: { ...process.env, ...env }, cwd, signal, windowsHide: true, maxBuffer: 16 * 1024 * 1024 } as const
   try {
     const run = promisify(execFile)(program, args, options)
-    // Node only asks it to end, which one that hangs may not hear.
+    // Node only sends SIGTERM, which a hanging program may ignore.
     signal?.addEventListener('abort', () => run.child.kill('SIGKILL'))
     const { stdout, stderr } = await run
     return { code: 0, output: stdout.trimEnd(), errors: stderr.trim() }
@@ -41,20 +41,20 @@ export async function runProgram(program: string, args: string[], { env, cwd, li
 }
 
 /**
- * Runs a script of Windows PowerShell to its end.
- * @param values what the script reads as `$env:NAME`: outside texts never become part of the script
+ * Runs a script with Windows PowerShell until it ends.
+ * @param values variables that the script reads as `$env:NAME`, so that texts from outside never become part of the script
  */
 export function runPowerShell(script: string, values: Record<string, string> = {}, limit = SCRIPT_PATIENCE): Promise<ProgramResult> {
   return runProgram('powershell.exe', getPowerShellArguments(script), { env: values, limit })
 }
 
-/** Starts a script that goes on and reads its orders from its input. It ends when the input does. */
+/** Starts a PowerShell script that reads commands from its input. The script ends when the input is closed. */
 export function startPowerShell(script: string, values: Record<string, string> = {}): ChildProcess {
   const env = { ...process.env, ...values }
   return spawn('powershell.exe', getPowerShellArguments(script), { env, windowsHide: true, stdio: ['pipe', 'ignore', 'ignore'] })
 }
 
-/** Runs a script in the automation language of macOS. It reads the given texts as the arguments of its `run`. */
+/** Runs a script in JavaScript for Automation, the scripting language of macOS. Its function `run` gets the given arguments. */
 export function runAppleScript(script: string, args: string[] = [], limit = SCRIPT_PATIENCE): Promise<ProgramResult> {
   return runProgram('osascript', ['-l', 'JavaScript', '-e', script, ...args], { limit })
 }

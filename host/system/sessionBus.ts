@@ -1,24 +1,24 @@
 import type { EventEmitter } from 'node:events'
 import type { MessageBus } from '@jellybrick/dbus-next'
 
-/** How long the bus may take to answer, in milliseconds. */
+/** Timeout for the connection to the bus, in ms. */
 const PATIENCE = 5000
 
 let shared: Promise<MessageBus | undefined> | undefined
 
-/** The bus through which Linux desktops offer what they have; nothing on systems without one. */
+/** The D-Bus connection to the Linux desktop; undefined on systems without one. */
 export function getSessionBus(): Promise<MessageBus | undefined> {
   return (shared ??= connectToSessionBus())
 }
 
-/** A connection of its own, for what must vanish from the desktop when the connection ends. */
+/** Opens a separate connection: the desktop removes a tray icon when its connection ends. */
 export async function connectToSessionBus(): Promise<MessageBus | undefined> {
   if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
   const { sessionBus } = await import('@jellybrick/dbus-next')
   return new Promise((resolve) => {
     const bus = sessionBus()
     bus.once('connect', () => resolve(bus))
-    // Nothing that the launcher says over the bus is worth more than a missing icon.
+    // Errors of the bus are ignored: they cost no more than an icon.
     const emitter: EventEmitter = bus
     emitter.on('error', () => resolve(undefined))
     setTimeout(() => resolve(undefined), PATIENCE).unref()

@@ -8,7 +8,7 @@ import { runProgram } from './runProgram.ts'
 import { getSessionBus } from './sessionBus.ts'
 import { writeShortcut } from './shortcuts.ts'
 
-/** How soon a program that cannot open something says so. The others may run as long as what they have opened. */
+/** Time, in ms, within which the system's program reports that it cannot open something. On success it may run much longer. */
 const REFUSAL_TIME = 1000
 
 export const shellOperations: DesktopShellOperations = {
@@ -19,7 +19,7 @@ export const shellOperations: DesktopShellOperations = {
   },
   async openPath(path) {
     if (process.platform !== 'win32') return openWithSystem(path)
-    // PowerShell, which opens all else, would run a program that lies beside a folder and has its name, such as "mods.bat".
+    // PowerShell, which `openWithSystem` uses, would run "mods.bat" instead of opening the folder "mods" beside it.
     await startExplorer('', path)
     return ''
   },
@@ -30,20 +30,20 @@ export const shellOperations: DesktopShellOperations = {
   writeShortcut,
 }
 
-/** Hands a path or an address to the program that the user has chosen for it. */
+/** Opens a path or URL with the program that the user has chosen for it. Resolves with an error message, or an empty text. */
 async function openWithSystem(target: string): Promise<string> {
   const { default: open } = await import('open')
   const child = await open(target)
-  // On Windows, the program has ended by now.
+  // On Windows, the program has already ended.
   if (child.exitCode === null) await Promise.race([once(child, 'exit'), sleep(REFUSAL_TIME)])
   return child.exitCode ? `The system cannot open ${target}` : ''
 }
 
-/** Explorer understands neither "/" in a path, nor quotes around the whole word, as Node would write them. */
+/** Explorer understands neither "/" in a path, nor quotes around the whole argument, as Node would write them. */
 async function startExplorer(option: string, path: string) {
-  // No file has a quote in its name, and what follows one would be further orders.
+  // File names cannot contain quotes. A quote in the path could add further arguments.
   const order = `${option}"${resolve(path).replaceAll('"', '')}"`
-  // The window may belong to this very process, which must then be neither hidden nor ended with the launcher.
+  // Explorer may show the window in this very process, which must then be neither hidden nor ended with the launcher.
   const child = spawn('explorer.exe', [order], { windowsVerbatimArguments: true, detached: true, stdio: 'ignore' })
   child.unref()
   await once(child, 'spawn')

@@ -5,7 +5,7 @@ import { formatCommand, formatDesktopEntry } from './desktopEntry.ts'
 import { getProgramCommand } from './programCommand.ts'
 import { runPowerShell } from './runProgram.ts'
 
-/** The system's objects for scripts write shortcuts, too, but know only the letters of its code page. */
+/** Writes shortcuts with Unicode names. Windows' scripting object `WScript.Shell` supports only the system's code page. */
 const SHORTCUT_CLASS = `
 Add-Type -TypeDefinition @'
 using System;
@@ -65,7 +65,7 @@ public static class Shortcut {
 }
 '@`
 
-/** Writes a file that starts this program. Answers whether it did: macOS has no such files. */
+/** Creates a shortcut to the launcher. Resolves with false on macOS, which has no such files. */
 export async function writeShortcut(path: string, { args = [], icon = '' }: ShortcutOptions): Promise<boolean> {
   const command = [...getProgramCommand(), ...args]
   if (process.platform === 'win32') {
@@ -76,14 +76,14 @@ export async function writeShortcut(path: string, { args = [], icon = '' }: Shor
   }
   if (process.platform !== 'linux') return false
   await writeFile(path, formatDesktopEntry({ Name: basename(path, '.desktop'), Exec: formatCommand(command), ...(icon && { Icon: icon }) }))
-  // Desktops only start what its owner has made a program.
+  // Desktops only start an entry that is executable.
   await chmod(path, 0o755)
   return true
 }
 
-/** Lets the shortcuts in a folder of Windows find their pictures again that have moved with the folder around them. */
+/** Corrects the icons of the shortcuts in the folder `desktop`, after the folder with the icon files has been moved. */
 export async function repointWindowsIcons(desktop: string, before: string, now: string): Promise<void> {
-  // One that cannot be read, or changed, must not keep the others from it.
+  // A shortcut that cannot be read or changed must not stop the others.
   const script = `${SHORTCUT_CLASS}
 foreach ($file in [IO.Directory]::GetFiles($env:TARQ_DESKTOP, '*.lnk')) {
   try { [Shortcut]::RepointIcon($file, $env:TARQ_BEFORE, $env:TARQ_NOW) } catch {}
@@ -91,7 +91,7 @@ foreach ($file in [IO.Directory]::GetFiles($env:TARQ_DESKTOP, '*.lnk')) {
   await runPowerShell(script, { TARQ_DESKTOP: desktop, TARQ_BEFORE: before, TARQ_NOW: now })
 }
 
-/** As Windows programs take their arguments apart: backslashes only count in front of a quote. */
+/** Quotes an argument the way Windows programs parse their command line: backslashes only count before a quote. */
 export function quoteForWindows(word: string): string {
   return `"${word.replace(/(\\*)"/g, '$1$1\\"').replace(/\\+$/, '$&$&')}"`
 }

@@ -35,11 +35,11 @@ test.each<[string, (socket: Socket, server: Server) => void, boolean]>([
   expect(JSON.parse(heard)).toEqual(['launch'])
 })
 
-// A pipe of Windows ends with its program.
+// On Windows, the pipe disappears with its process.
 test.skipIf(isWindows)('of several starts at once after a crash, exactly one takes the place', async () => {
   for (let round = 0; round < 5; round++) {
     const folder = createTestFolder()
-    // A program that is killed leaves its socket behind.
+    // A killed process leaves its socket file behind.
     const script = `require('net').createServer().listen(process.argv[1], () => process.kill(process.pid, 'SIGKILL'))`
     expect(() => execFileSync(process.execPath, ['-e', script, join(folder, 'instance.sock')])).toThrow()
     expect(existsSync(join(folder, 'instance.sock'))).toBe(true)

@@ -9,22 +9,22 @@ import { setTimeout as sleep } from 'node:timers/promises'
 const RECEIVED = 'received'
 const ENDING = 'ending'
 
-/** How long the running program may take to answer, and how long it may take to make room once it ends. */
+/** Timeout, in ms, for the answer of the running launcher. */
 const ANSWER_TIMEOUT = 3000
 const ATTEMPTS = 20
 
-/** A program that says that it ends has still to save what is open, and gives up itself when that takes too long. */
+/** Timeout, in ms, for the end of a launcher that is quitting. It still has to save its data, and stops itself if that takes too long. */
 const END_TIMEOUT = 30_000
 
 /**
- * Makes this process the only one that uses a folder, or hands its arguments to the process that already does.
- * @param onSecondStart answers whether it takes the arguments of another start, which otherwise waits for the end of this process
- * @returns whether this process is the only one
+ * Makes this process the only launcher that uses a folder, or passes its arguments to the one that already does.
+ * @param onSecondStart gets the arguments of another start. If it returns false, that start waits for the end of this process
+ * @returns whether this process is the only launcher
  */
 export async function requestSingleInstance(folder: string, args: string[], onSecondStart: (args: string[]) => boolean): Promise<boolean> {
   await mkdir(folder, { recursive: true })
   const address = await getAddress(folder)
-  // A launcher that is too busy to answer still reads it later, and would start a game for each time that it was told.
+  // The arguments are sent only once: a busy launcher reads them later, and would otherwise start a game for each copy.
   let hasTold = false
   const deadline = Date.now() + END_TIMEOUT
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
@@ -39,10 +39,10 @@ export async function requestSingleInstance(folder: string, args: string[], onSe
     if (answer === RECEIVED) return false
     if (answer === ENDING && Date.now() < deadline) attempt = 0
     else hasTold = true
-    // The other process may be just ending: after a relaunch this one is to take its place.
+    // The other process may be about to end, as after a relaunch. This process then takes its place.
     await sleep(100)
   }
-  // No pipe outlives its program. One that is taken and lets nobody in is that of a launcher with more rights.
+  // On Windows, a pipe that exists but refuses the connection belongs to a launcher that runs as administrator.
   return !hasTold && process.platform !== 'win32'
 }
 
@@ -54,23 +54,23 @@ export async function getAddress(folder: string): Promise<string> {
 
 async function tryToListen(address: string, onSecondStart: (args: string[]) => boolean): Promise<boolean> {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
-    // Up to the end of a line, as the pipes of Windows cannot be half closed. Older builds end with their half instead.
+    // A message ends with a line break, as Windows pipes cannot be half closed. Older versions of the launcher half close theirs.
     const lines = createInterface(socket).on('error', () => {})
     lines.once('line', (message) => socket.end(onSecondStart(JSON.parse(message)) ? RECEIVED : ENDING))
-    // Another start may only want to see whether somebody listens.
+    // Another start may close its connection without a message, when it only checks whether a launcher listens.
     lines.once('close', () => socket.end())
     socket.on('error', () => socket.destroy())
   })
   try {
     server.listen(address)
     await once(server, 'listening')
-    // The lock alone keeps no program running.
+    // The lock must not keep the process running.
     server.unref()
-    // A process that waits for a name server lingers after its end, and must not keep out the start that follows it.
+    // A process can wait for a DNS request after this event. It must not block the next start meanwhile.
     process.once('exit', () => server.close())
     return true
   } catch (error) {
-    // A system that refuses the address for another reason, such as a path that is too long, has no lock to offer.
+    // If the system refuses the address for another reason, such as a path that is too long, the launcher runs without a lock.
     return (error as NodeJS.ErrnoException).code !== 'EADDRINUSE'
   }
 }
@@ -83,18 +83,18 @@ function reach(address: string): Promise<Socket | undefined> {
   )
 }
 
-/** @returns what the other process has answered, if anything */
+/** @returns the answer of the other process; empty if there is none */
 async function handOver(socket: Socket, args: string[]): Promise<string> {
   socket.setTimeout(ANSWER_TIMEOUT, () => socket.destroy())
   socket.write(`${JSON.stringify(args)}\n`)
-  // An older build, which runs on after it has installed an update, waits for this. On Windows it would cut off the answer.
+  // Older versions, which may still run after installing an update, wait for this. On Windows it would cut off the answer.
   if (process.platform !== 'win32') socket.end()
   return text(socket).catch(() => '')
 }
 
 /**
- * Removes what a program that was killed has left. Of several starts at once one does it, after a look of its own:
- * another one may listen there again, and a socket that is in use must never be taken away.
+ * Removes the socket of a killed launcher. If several launchers start at once, only the one with the lock file does so, and only
+ * after it has checked again that no launcher listens there.
  */
 async function removeAbandoned(address: string) {
   if (process.platform === 'win32') return sleep(100)
@@ -106,7 +106,7 @@ async function removeAbandoned(address: string) {
       ({ mtimeMs }) => Date.now() - mtimeMs,
       () => 0,
     )
-    // Nobody needs that long: the one who made the lock was killed too.
+    // Removing the socket takes much less time, so the process that made the lock file was killed too.
     if (age > ANSWER_TIMEOUT) await rm(lock, { force: true })
     await sleep(20)
     return

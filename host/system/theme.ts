@@ -1,10 +1,10 @@
 import { runProgram } from './runProgram.ts'
 
-/** The first window waits for the answer, and its page learns the colours by itself a moment later. In milliseconds. */
+/** Timeout for the query, in ms. The first window waits for it, and its page reports the colours itself a moment later. */
 const PATIENCE = 1500
 const WINDOWS_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize'
 
-/** Whether the system shows dark colours, asked of the system itself: no page is there yet that could tell. */
+/** Whether the system uses dark colours. Asks the system directly, as there is no page yet that could tell. */
 export async function isSystemDark(): Promise<boolean> {
   const ask = async (program: string, ...args: string[]) => (await runProgram(program, args, { limit: PATIENCE })).output
   switch (process.platform) {

@@ -12,7 +12,7 @@ test.runIf(hasLinuxDesktop)('the system opens the addresses of a scheme with thi
   const folder = createTestFolder()
   for (const name of ['XDG_DATA_HOME', 'XDG_CONFIG_HOME', 'HOME']) vi.stubEnv(name, folder)
   vi.stubEnv('XDG_CURRENT_DESKTOP', '')
-  // The program's path has everything that a command line could stumble over.
+  // The path contains all characters with a special meaning in a command line.
   const script = join(folder, `it's "my" $HOME \`pwd\` 100%.mjs`)
   const record = join(folder, 'opened')
   writeFileSync(script, `import { writeFileSync } from 'node:fs'; writeFileSync(${JSON.stringify(record)}, process.argv.slice(2).join())`)

@@ -5,22 +5,22 @@ import { formatCommand, formatDesktopEntry } from './desktopEntry.ts'
 import { getProgramCommand } from './programCommand.ts'
 import { runProgram } from './runProgram.ts'
 
-/** The program that opens the addresses of a scheme, as the user's system knows it. */
+/** The system's entry for the program that opens a URL scheme. */
 interface SchemeRegistration {
-  /** Whether such addresses open this very program. */
+  /** Whether the launcher opens such URLs. */
   isSet(): Promise<boolean>
-  /** @returns whether the system has taken it over */
+  /** @returns whether the system has accepted the change */
   set(): Promise<boolean>
 }
 
 /**
- * @param title the name of the program that the user sees
- * @param windowClass the name by which the desktop knows the program's windows
+ * @param title name of the launcher that users see
+ * @param windowClass name by which the desktop groups the launcher's windows
  */
 export function getSchemeRegistration(scheme: string, title: string, windowClass: string): SchemeRegistration {
   if (process.platform === 'linux') return createDesktopEntry(scheme, title, windowClass)
   if (process.platform === 'win32') return createRegistryEntry(scheme, title)
-  // macOS reads the schemes of a program from its bundle, when it is installed.
+  // On macOS, the schemes are listed in the app bundle.
   return { isSet: async () => false, set: async () => false }
 }
 
@@ -33,15 +33,15 @@ function createDesktopEntry(scheme: string, title: string, windowClass: string):
     Exec: `${formatCommand(getProgramCommand())} %u`,
     StartupWMClass: windowClass,
     MimeType: `${type};`,
-    // The entry is here for links; a menu entry is the user's business.
+    // The entry is only for links. The user can add the launcher to the menu.
     NoDisplay: 'true',
   })
   return {
     async isSet() {
       const read = (path: string) => readFile(path, 'utf8').catch(() => '')
-      // Where `xdg-mime` keeps it. This is asked at every start, and to run a program for it would hold up the windows.
+      // Reads the file of `xdg-mime` directly: running that program at each start would delay the windows.
       const choices = await read(join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list'))
-      // The program may have been moved since.
+      // The launcher may have been moved since the entry was written.
       return choices.split('\n').includes(`${type}=${name}`) && (await read(join(folder, name))) === content
     },
     async set() {

@@ -5,13 +5,13 @@ import { mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
-/** Names the virtual screen to the next start, which a move of the games or an update brings about. */
+/** Environment variable that tells a restarted launcher, as after an update, the name of the virtual screen. */
 const OWN_SCREEN = 'TARQ_SCREEN'
 
-/** How long the screen waits for the next launcher, in seconds. */
+/** Time, in seconds, that the screen stays open without a window, so that a restarted launcher can use it. */
 const PATIENCE = '10'
 
-/** Gives the launcher a screen of its own where the machine has none, as over a remote shell. */
+/** Starts a virtual screen if the machine has none, as in a remote shell. */
 export async function provideScreen() {
   const { env } = process
   if (process.platform !== 'linux') return
@@ -24,17 +24,17 @@ export async function provideScreen() {
   if (env.DISPLAY && env.DISPLAY === env[OWN_SCREEN]) startWindowManager()
 }
 
-/** A screen without a cookie lets every user of the machine watch and type. Answers with the file, which only its owner reads. */
+/** Creates the screen's X11 cookie. Without one, every user of the machine could watch and type. Returns the path of the file. */
 async function writeCookie(): Promise<string> {
   const file = join(await mkdtemp(join(tmpdir(), 'tarq-screen-')), 'cookie')
-  // It holds for any address and any number, as the screen has none yet.
+  // The cookie is valid for any host and display number, as the number is not known yet.
   const anyFamily = Buffer.from([0xff, 0xff])
   const fields = ['', '', 'MIT-MAGIC-COOKIE-1', randomBytes(16)].flatMap((field) => [Buffer.from([0, field.length]), Buffer.from(field)])
   await writeFile(file, [anyFamily, ...fields], { mode: 0o600 })
   return file
 }
 
-/** The screen ends by itself some time after its last window. Its cookie goes only then: the next start needs it too. */
+/** Starts a screen that ends itself some time after its last window. Its cookie stays until then, for a restarted launcher. */
 async function startScreen(cookie: string): Promise<string> {
   const args = ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp', '-auth', cookie, '-terminate', PATIENCE]
   const server = spawn('sh', ['-c', 'Xvfb "$@"; rm -r "$0"', dirname(cookie), ...args], { detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
@@ -49,7 +49,7 @@ async function startScreen(cookie: string): Promise<string> {
   return `:${name}`
 }
 
-/** The whole line: a server whose reader leaves before its end dies. */
+/** Reads a whole line. Xvfb dies if its output is closed earlier. */
 async function readLine(stream: NodeJS.ReadableStream): Promise<string> {
   let text = ''
   while (!text.includes('\n')) text += (await once(stream, 'data'))[0]
@@ -57,11 +57,11 @@ async function readLine(stream: NodeJS.ReadableStream): Promise<string> {
 }
 
 /**
- * Without one, windows can be neither moved nor maximised. It would keep the screen open, so it ends with this process,
- * however that ends: the shell then finds the end of its input.
+ * Without a window manager, windows can be neither moved nor maximised. It would keep the screen open, so it has to end with the
+ * launcher, even after a crash: that closes the shell's input.
  */
 function startWindowManager() {
-  // That of the launcher before may not have ended yet, and would keep this one from starting.
+  // `--replace`, because the window manager of the previous launcher may still be running.
   const script = 'openbox --sm-disable --replace & read -r end; kill $!'
   const shell = spawn('sh', ['-c', script], { detached: true, stdio: ['pipe', 'ignore', 'ignore'] })
   shell.unref()

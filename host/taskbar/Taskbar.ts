@@ -1,7 +1,7 @@
-/** The program's place on the taskbar or dock, as far as the system lets programs change it. */
+/** The launcher's entry on the taskbar or dock. */
 export interface Taskbar {
-  /** @param progress a part of 1; below 0 there is nothing to show */
+  /** @param progress from 0 to 1; a negative number removes the bar */
   setProgress(progress: number): void
-  /** Asks for the user's attention, or no longer. */
+  /** Turns the request for the user's attention on or off. */
   flash(on: boolean): void
 }

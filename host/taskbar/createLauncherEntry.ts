@@ -1,7 +1,7 @@
 import { getSessionBus } from '../system/sessionBus.ts'
 import type { Taskbar } from './Taskbar.ts'
 
-/** Docks of Linux desktops read what programs tell about themselves on the bus. */
+/** Linux docks get the progress and the request for attention as D-Bus signals. */
 export function createLauncherEntry(windowClass: string): Taskbar {
   const send = async (changes: Record<string, [signature: string, value: unknown]>) => {
     const bus = await getSessionBus()

@@ -5,8 +5,8 @@ import type { Taskbar } from './Taskbar.ts'
 const noTaskbar: Taskbar = { setProgress() {}, flash() {} }
 
 /**
- * @param windowClass the name by which the desktop groups the program's windows
- * @param pid the process that shows the windows
+ * @param windowClass name by which the desktop groups the launcher's windows
+ * @param pid process that shows the windows
  */
 export function createTaskbar(windowClass: string, pid: number): Taskbar {
   if (process.platform === 'linux') return createLauncherEntry(windowClass)

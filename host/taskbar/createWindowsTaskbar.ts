@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { startPowerShell } from '../system/runProgram.ts'
 import type { Taskbar } from './Taskbar.ts'
 
-/** Reads one command a line: "progress" with percents, below 0 for none, or "flash" with 1 or 0. */
+/** Reads one command per line: "progress" with a percentage, negative to remove the bar, or "flash" with 1 or 0. */
 const SCRIPT = `
 Add-Type -TypeDefinition @'
 using System;
@@ -53,7 +53,7 @@ while ($line = [Console]::In.ReadLine()) {
   if ($command -eq 'progress') { [Taskbar]::SetProgress($window, [int]$value) } else { [Taskbar]::Flash($window, $value -eq '1') }
 }`
 
-/** Windows lets only programs of its own kind change the taskbar: one is started when it is first needed, and then kept. */
+/** The taskbar can only be changed through native Windows functions. A PowerShell process, started at the first use, calls them. */
 export function createWindowsTaskbar(pid: number): Taskbar {
   let helper: ChildProcess | undefined
   const send = (command: string, value: number) => {

@@ -2,11 +2,11 @@ import { interface as members } from '@jellybrick/dbus-next'
 
 export const { method, property, signal } = members
 
-/** What an object offers to other programs on the bus. */
+/** An object that other programs can call on the D-Bus. */
 export class BusInterface extends members.Interface {
   constructor(name: string) {
     super(name)
-    // The library's own constructor hides what the decorators have noted on the class.
+    // These fields, set by the library's constructor, hide those that the decorators have put on the prototype.
     delete this.$methods
     delete this.$properties
     delete this.$signals

@@ -8,7 +8,7 @@ const MENU_PATH = '/StatusNotifierItem/Menu'
 type Properties = Record<string, Variant>
 type MenuLayout = [id: number, properties: Properties, children: Variant<MenuLayout>[]]
 
-/** The icon as Linux desktops ask for it over their bus. */
+/** The tray icon, in the form that Linux desktops read over D-Bus. */
 class Icon extends BusInterface {
   constructor(public options: TrayOptions) {
     super('org.kde.StatusNotifierItem')
@@ -41,7 +41,7 @@ class Icon extends BusInterface {
   @signal({ signature: '' }) NewToolTip() {}
 }
 
-/** The icon's menu, which the desktop draws itself. */
+/** The icon's menu. The desktop draws it. */
 class Menu extends BusInterface {
   private revision = 1
 
@@ -74,17 +74,17 @@ class Menu extends BusInterface {
     return [++this.revision, 0]
   }
 
-  /** @param id the place of the entry, counted from 1; 0 is the menu itself */
+  /** @param id index of the entry, counted from 1; 0 is the menu itself */
   private getProperties(id: number): Properties {
     const entry = this.options.menu[id - 1]
     if (!entry) return { 'children-display': new Variant('s', 'submenu') }
     if (entry === 'separator') return { type: new Variant('s', 'separator') }
-    // An underscore would mark the letter after it as a shortcut.
+    // A single underscore marks the next letter as a keyboard shortcut.
     return { label: new Variant('s', entry.label.replaceAll('_', '__')), enabled: new Variant('b', entry.enabled ?? true) }
   }
 }
 
-/** @param bus a connection for this icon alone: the desktop removes the icon when it ends */
+/** @param bus separate connection for this icon: the desktop removes the icon when the connection ends */
 export async function createStatusNotifier(bus: MessageBus, options: TrayOptions): Promise<Tray | undefined> {
   const icon = new Icon(options)
   const menu = new Menu(options)
@@ -97,7 +97,7 @@ export async function createStatusNotifier(bus: MessageBus, options: TrayOptions
   try {
     await bus.call(registration)
   } catch {
-    // This desktop shows no such icons.
+    // This desktop has no tray.
     bus.disconnect()
     return undefined
   }

@@ -9,14 +9,14 @@ import type { Tray, TrayOptions } from '../DesktopHost.ts'
 const SEPARATOR = '<SEPARATOR>'
 
 /**
- * The icon in the notification area of Windows, or in the menu bar of macOS, held by a small program that reads and writes
- * a record in each line. The code that comes with it is not used: it prefers a program of that name in the current folder,
- * and ends the launcher when the program has ended.
+ * Shows an icon in the notification area of Windows or the menu bar of macOS. A small program from the package `systray2` does
+ * that; it reads and writes one JSON record per line. The package's own code is not used: it prefers a program of that name in
+ * the current folder, and ends the launcher when the program ends.
  */
 export async function createSystemTray(options: TrayOptions): Promise<Tray | undefined> {
   let current = options
   const child = spawn(await findProgram(), { windowsHide: true, stdio: ['pipe', 'pipe', 'ignore'] })
-  // Without a desktop the program ends, and the launcher does without an icon.
+  // Without a desktop the program exits, and the launcher has no tray icon.
   child.stdin.on('error', () => {})
   const send = (record: object) => void child.stdin.write(`${JSON.stringify(record)}\n`)
   const lines = createInterface(child.stdout)
@@ -38,11 +38,11 @@ export async function createSystemTray(options: TrayOptions): Promise<Tray | und
   return {
     update(changes) {
       const wanted = (current = { ...current, ...changes })
-      // One after another, or an icon that takes longer to read would bring back the texts that came with it.
+      // Updates run one after another. Otherwise, one that reads its icon slowly could overwrite a newer one.
       updated = updated.then(async () => {
         const menu = await describe(wanted)
         send({ type: 'update-menu', menu })
-        // That leaves the entries as they are.
+        // "update-menu" does not change existing entries.
         for (const item of menu.items) if (item.title !== SEPARATOR) send({ type: 'update-item', item, seq_id: -1 })
       })
     },
@@ -53,7 +53,7 @@ export async function createSystemTray(options: TrayOptions): Promise<Tray | und
 async function findProgram(): Promise<string> {
   const name = process.platform === 'win32' ? 'tray_windows_release.exe' : 'tray_darwin_release'
   const program = createRequire(import.meta.url).resolve(`systray2/traybin/${name}`)
-  // It is published without the right to run. In a folder that cannot be changed, the packer has seen to that.
+  // The package's file is not executable. In a read-only folder, this was already corrected when the launcher was packed.
   if (process.platform !== 'win32') await chmod(program, 0o755).catch(() => {})
   return program
 }

@@ -6,7 +6,7 @@ import { hasLinuxDesktop } from '#tests/support/conditions'
 import { BusInterface, method } from './BusInterface.ts'
 import { createTray } from './createTray.ts'
 
-/** Stands for the desktop's panel: it learns of icons and asks them for what they show. */
+/** Plays the desktop's panel: it gets the registrations of icons and reads their properties. */
 class Watcher extends BusInterface {
   readonly paths: string[] = []
 

@@ -1,7 +1,7 @@
 import type { Tray, TrayOptions } from '../DesktopHost.ts'
 import { connectToSessionBus } from '../system/sessionBus.ts'
 
-/** Nothing on desktops that have no place for such icons. */
+/** Resolves with nothing on a desktop without a tray. */
 export async function createTray(options: TrayOptions): Promise<Tray | undefined> {
   if (process.platform !== 'linux') {
     const { createSystemTray } = await import('./createSystemTray.ts')

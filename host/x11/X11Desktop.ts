@@ -6,9 +6,9 @@ import x11, { type Client, type Event } from 'x11'
 import { PROFILE_FLAG } from '../chromium/Browser.ts'
 import type { Rectangle } from '../DesktopHost.ts'
 
-/** What a window tells the window manager about its place and size; pixels as in the window's bounds. */
+/** Position and size limits of a window for the window manager, in the units of window bounds. */
 interface SizeHints {
-  /** Whether the window wants to lie where it was put, or where the window manager sees fit. */
+  /** Whether the launcher has set the position. Otherwise the window manager chooses one. */
   isPlaced: boolean
   minWidth?: number
   minHeight?: number
@@ -18,25 +18,25 @@ interface SizeHints {
   aspectRatio?: number
 }
 
-/** In the screen's own pixels. */
+/** Position in physical pixels. */
 interface Place {
   x: number
   y: number
 }
 
 interface X11DesktopEvents {
-  /** A window was moved, resized, minimized, maximized or brought back. */
+  /** A window was moved, resized, minimized, maximized or restored. */
   changed: [window: number]
   shown: [window: number]
-  /** A window of a page is there, still hidden. */
+  /** The window of a new page exists. It is not visible yet. */
   arrived: []
 }
 
-/** How long a page's window may take to appear after its page. It is normally there before; on Wayland it may never come. */
+/** Timeout for a new page's X11 window, in ms. Normally it exists before the page. On Wayland there may be none. */
 const ARRIVAL_TIMEOUT = process.env.WAYLAND_DISPLAY ? 300 : 5000
 const SHOW_TIMEOUT = 5000
 
-/** Atoms with a fixed number. */
+/** Atoms with numbers that X11 defines. */
 const STRING = 31
 const RESOURCE_MANAGER = 23
 const WM_NORMAL_HINTS = 40
@@ -46,14 +46,14 @@ const ATOM = 4
 const CARDINAL = 6
 
 /**
- * What a browser cannot do with its windows, done with the X server: hide and show them, limit their size, ask for
- * attention, bring them forward. The windows of pages are caught before they are seen, and shown when it is asked.
+ * Uses the X server for what a browser cannot do with its windows: hide and show them, limit their size, ask for attention, bring
+ * them forward. New windows of pages are kept out of sight until `show` is called.
  */
 export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   private readonly arrivals: number[] = []
-  /** New windows that lie out of sight until they are to be seen. */
+  /** New windows that are kept out of sight, with the position that the browser gave them. */
   private readonly caught = new Map<number, Place>()
-  /** The windows that the window manager has put into its frames. */
+  /** Windows that the window manager has given a frame. */
   private readonly framed = new Set<number>()
   private readonly atoms = new Map<string, Promise<number>>()
 
@@ -67,13 +67,13 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     super()
     client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify })
     client.on('event', (event) => this.follow(event))
-    // A window can be gone before a request about it arrives.
+    // A window may be closed before a request about it arrives.
     client.on('error', () => {})
   }
 
   /**
-   * @param windowClass the name by which the browser's windows are known to the desktop
-   * @param profile the folder that tells this browser from that of a launcher with another home
+   * @param windowClass name by which the desktop groups the browser's windows
+   * @param profile profile folder of the browser, to tell its windows from those of another launcher's browser
    */
   static async connect(windowClass: string, profile: string): Promise<X11Desktop | undefined> {
     if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined
@@ -90,7 +90,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     this.client.terminate()
   }
 
-  /** The window of the page that has just begun; nothing when the browser shows its windows by other means. */
+  /** Resolves with the window of the page that has just opened, or with nothing if the browser does not use X11. */
   async takeArrival(): Promise<number | undefined> {
     if (!this.arrivals.length) await once(this, 'arrived', { signal: AbortSignal.timeout(ARRIVAL_TIMEOUT) }).catch(() => {})
     const window = this.arrivals.shift()
@@ -101,12 +101,12 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     return window
   }
 
-  /** Hides a new window from where it lies out of sight. From now on it is an ordinary hidden window. */
+  /** Turns a new window that was kept out of sight into an ordinary hidden window. */
   release(window: number) {
     const place = this.caught.get(window)
     if (!place) return
     this.caught.delete(window)
-    // Without a background of its own, the window does not flash in the desktop's colours before it is drawn.
+    // Without a background, the window does not flash in the desktop's colours before its page is drawn.
     this.client.ChangeWindowAttributes(window, { overrideRedirect: false, backgroundPixmap: 0 })
     this.client.UnmapWindow(window)
     this.client.ConfigureWindow(window, place)
@@ -114,7 +114,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
 
   async show(window: number, hints: SizeHints, isMaximized: boolean) {
     this.setSizeHints(window, hints)
-    // A window manager forgets the state of a hidden window, and reads it again when the window comes.
+    // Window managers forget the state of a hidden window, and read this property when the window is shown.
     const states = isMaximized ? ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'] : []
     this.client.ChangeProperty(0, window, await this.getAtom('_NET_WM_STATE'), ATOM, 32, await this.getAtoms(states))
     const shown = this.whenShown(window)
@@ -124,13 +124,13 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
 
   hide(window: number) {
     this.client.UnmapWindow(window)
-    // Window managers that missed the first message learn from this one that the window is hidden, not minimized.
+    // ICCCM, section 4.1.4: this event tells the window manager that the window is hidden, not minimized.
     const { SubstructureNotify, SubstructureRedirect } = x11.eventMask
     const event = { name: 'UnmapNotify', event: this.root, wid: window, fromConfigure: false }
     this.client.SendEvent(this.root, false, SubstructureNotify | SubstructureRedirect, event)
   }
 
-  /** Brings a window forward, whatever program the user works with. */
+  /** Brings a window forward, even while the user works with another program. */
   async activate(window: number) {
     const asUser = 2
     await this.tellWindowManager(window, await this.getAtom('_NET_ACTIVE_WINDOW'), [asUser, 0, 0])
@@ -162,12 +162,12 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     }))
   }
 
-  /** Settles once the message is on its way: the browser talks to the window manager too, and must not overtake it. */
+  /** Resolves when the message is sent, so that the browser's next message to the window manager cannot overtake it. */
   private tellWindowManager(window: number, type: number, data: number[]): Promise<void> {
     return new Promise((resolve) => this.client.SendClientMessage(this.root, window, type, 32, data, () => resolve()))
   }
 
-  /** Until the window manager has taken a window over, it hears no wishes about it. */
+  /** Resolves when the window manager has shown the window. Until then it ignores messages about the window. */
   private async whenShown(window: number) {
     try {
       for await (const [shown] of on(this, 'shown', { signal: AbortSignal.timeout(SHOW_TIMEOUT) })) {
@@ -186,7 +186,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     const flags =
       gravity | (isPlaced ? userPosition : 0) | (minWidth || minHeight ? minSize : 0) | (maxWidth || maxHeight ? maxSize : 0) | (aspectRatio ? aspect : 0)
     const ratio = aspectRatio ? [Math.round(aspectRatio * 10_000), 10_000] : [0, 0]
-    // The browser counts the place of its windows without the frame.
+    // The browser's window positions do not include the frame.
     const staticGravity = 10
     this.client.ChangeProperty(0, window, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, [
       flags,
@@ -205,7 +205,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     else if (name === 'ReparentNotify') {
       if (event.parent === this.root) this.framed.delete(window)
       else this.framed.add(window)
-      // The window manager was quicker than the catch, so that the window was seen for a moment.
+      // The window manager was faster than `catchPageWindow`, and the window was visible for a moment.
       if (this.framed.has(window) && this.caught.has(window)) {
         this.release(window)
         this.hide(window)
@@ -220,7 +220,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     }
   }
 
-  /** Keeps a page's window from being seen before its page stands. The browser shows it some 100 ms after making it. */
+  /** Keeps a page's window out of sight until the page is ready. The browser shows a window about 100 ms after creating it. */
   private async catchPageWindow(window: number, { x, y }: Place) {
     for (let attempt = 0; attempt < 100; attempt++) {
       const [name, windowClass] = (await this.getText(window, WM_CLASS)).split('\0')
@@ -229,15 +229,15 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
         continue
       }
       const role = await this.getText(window, await this.getAtom('WM_WINDOW_ROLE'))
-      // Dialogs have other roles; the developer tools carry the profile's path in their name.
+      // Dialogs have other roles. The name of the developer tools' window contains the profile's path in parentheses.
       if (windowClass !== this.windowClass || role !== 'pop-up' || name.includes('(')) return
       if (await this.isOfOtherBrowser(window)) return
       if (this.framed.has(window)) this.hide(window)
       else {
         this.caught.set(window, { x, y })
-        // Out of the window manager's hands, it neither gets a frame nor an entry on the taskbar for a moment.
+        // The window manager ignores such windows, so there is no frame or taskbar entry for a moment.
         this.client.ChangeWindowAttributes(window, { overrideRedirect: true })
-        // One pixel stays in the last corner of the screen: pages of which nothing can be seen do not paint.
+        // One pixel stays visible in the corner of the screen, as browsers do not paint windows that are completely hidden.
         this.client.ConfigureWindow(window, { x: this.screen.width - 1, y: this.screen.height - 1 })
       }
       this.arrivals.push(window)
@@ -246,7 +246,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     }
   }
 
-  /** Whether another launcher's browser has made the window. What cannot be found out, as for one in a container, counts as own. */
+  /** Whether the browser of another launcher has created the window. If that is unknown, as with a browser in a container: no. */
   private async isOfOtherBrowser(window: number): Promise<boolean> {
     const processId = await this.getProperty(window, await this.getAtom('_NET_WM_PID'), CARDINAL)
     if (!processId?.length) return false
@@ -255,7 +255,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     return !!profile && profile !== PROFILE_FLAG + this.profile
   }
 
-  /** How many pixels of the screen the browser takes for one of a page. */
+  /** Number of physical pixels for each CSS pixel. */
   private async getScale(): Promise<number> {
     const resources = await this.getText(this.root, RESOURCE_MANAGER)
     const dotsPerInch = Number(/^Xft\.dpi:\s*(\d+)/m.exec(resources)?.[1] ?? 96)

@@ -1,17 +1,17 @@
-/** The part of the library that the launcher uses. */
+/** Types of those parts of the library that the launcher uses. */
 declare module 'x11' {
   export type Callback<T = void> = (error: Error | null, result: T) => void
 
   export interface Event {
     name: string
-    /** The window that the event is about. */
+    /** Id of the window that the event is about. */
     wid: number
     x: number
     y: number
     width: number
     height: number
     overrideRedirect: boolean
-    /** The window within which the window lies from now on. */
+    /** Id of the window's new parent, in "ReparentNotify". */
     parent: number
   }
 
