@@ -210,7 +210,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     await this.parts.session.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
-  /** Called with the X11 id of each window that the desktop has changed. */
+  /** Called with the X11 id of each window that has changed on the desktop. */
   followDesktop = (window: number) => {
     if (window === this.parts.native?.window) this.frame.lookSoon()
   }

@@ -5,7 +5,7 @@ import type { DesktopWindowEvents, Rectangle, WindowOptions } from '../DesktopHo
 import type { X11Desktop } from '../x11/X11Desktop.ts'
 import type { Browser } from './Browser.ts'
 
-/** The desktop's own hold on a window, where there is one. */
+/** A window as the X server knows it. */
 export interface NativeWindow {
   desktop: X11Desktop
   window: number
@@ -18,15 +18,15 @@ type FrameOptions = Pick<
 
 type State = Protocol.Browser.WindowState
 
-/** A window on its way to another state is for a moment in neither. */
+/** Delay, in ms, before the window's state is read. During a change it would be neither the old nor the new one. */
 const SETTLE_TIME = 50
 
-/** How long a window manager may take to follow a wish; some never follow. */
+/** Time, in ms, that a window manager gets to apply a change. Some never do. */
 const CHANGE_TIMEOUT = 1000
 
 /**
- * Where a window lies on the desktop, how large it is, and whether it is seen. Browsers report no change of this, so
- * that `lookSoon` must be called whenever something may have changed.
+ * Position, size and state of a window. Browsers do not report changes of these, so `lookSoon` has to be called whenever
+ * something may have changed.
  */
 export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   readonly maximizable: boolean
@@ -34,13 +34,13 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   /** The state that a minimized window returns to. */
   private restoredState: State = 'normal'
   private bounds: Rectangle
-  /** The place and size that a window returns to when it is no longer maximized. */
+  /** The bounds that a window returns to when it is no longer maximized. */
   private normalBounds: Rectangle
   private hasPlace: boolean
   private hidden = false
   private focused = false
   private lookTimer?: NodeJS.Timeout
-  /** Whether the window is on its way through states that nobody needs to hear of. */
+  /** Whether the window passes through intermediate states, which are not reported. */
   private isChanging = false
 
   constructor(
@@ -62,7 +62,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   isMinimized = () => this.state === 'minimized'
   isFullScreen = () => this.state === 'fullscreen'
 
-  /** Gives the new window its size and place. Where it can be kept out of sight, it gets its place with `show`. */
+  /** Gives a new window its size and position. With an X server, the window stays hidden, and gets its position in `show`. */
   async place() {
     const { width, height, maximized, show } = this.options
     await this.sendBounds(this.hasPlace && !this.native ? this.normalBounds : { width, height })
@@ -73,7 +73,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     else if (maximized) await this.changeState('maximized')
   }
 
-  /** Takes a new window off the screen that is not to be shown yet. */
+  /** Hides a new window that is not to be shown yet. */
   putAway() {
     this.native?.desktop.release(this.native.window)
   }
@@ -84,7 +84,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   }
 
   async setBounds(bounds: Partial<Rectangle>) {
-    // The browser refuses to move a window that is not in its normal state.
+    // The browser only moves windows that are in their normal state.
     await this.changeState('normal')
     await this.sendBounds(bounds)
     await this.look()
@@ -102,13 +102,13 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     await this.look()
     this.hidden = true
     if (this.native) this.native.desktop.hide(this.native.window)
-    // Where a window cannot be hidden, it is at least out of the way.
+    // Without an X server, windows can only be minimized.
     else await this.sendState('minimized')
   }
 
   async changeState(state: State) {
     if (state === this.state) return
-    // The browser changes between special states only by way of the normal one.
+    // Minimizing works from every state. For other changes, the browser has to pass through the normal state.
     const isDirect = this.state === 'normal' || state === 'normal' || state === 'minimized'
     await this.goThrough(isDirect ? [state] : ['normal', state])
   }
@@ -117,7 +117,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     if (this.state !== 'minimized') return
     const { restoredState } = this
     await this.requestState('normal')
-    // Most desktops bring a window back as it was, which need not be the normal state.
+    // Most desktops restore a window to its previous state, which may not be the normal one.
     await this.waitForState((state) => state !== 'minimized')
     await this.look()
     await this.changeState(restoredState)
@@ -129,7 +129,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     this.emit(focused ? 'focus' : 'blur')
   }
 
-  /** Looks at the window once it has come to rest. A window that is dragged reports many changes. */
+  /** Reads the window's state a little later, once for many changes: dragging a window reports a lot of them. */
   lookSoon() {
     this.lookTimer ??= setTimeout(() => {
       this.lookTimer = undefined
@@ -137,7 +137,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     }, SETTLE_TIME)
   }
 
-  /** Asks the browser where the window is now, and tells what has changed. */
+  /** Reads the window's bounds and state from the browser, and reports what has changed. */
   private async look() {
     const bounds = await this.readBounds()
     if (bounds && !this.hidden) await this.update(bounds)
@@ -155,12 +155,12 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     this.bounds = { x: left!, y: top!, width: width!, height: height! }
     if (windowState === 'normal') this.normalBounds = this.bounds
     if (old.x !== left || old.y !== top || old.width !== width || old.height !== height) this.emit('bounds-changed')
-    // Not every window manager cares for the wish not to be maximized.
+    // Some window managers maximize a window even if it forbids that.
     if (windowState === 'maximized' && !this.maximizable) await this.changeState('normal')
     if (windowState === 'normal' && !this.native) await this.keepWithinLimits()
   }
 
-  /** Window managers keep these limits themselves once they know them; elsewhere the window springs back. */
+  /** Keeps the window within its size limits where there is no window manager that does so. */
   private async keepWithinLimits() {
     const { minWidth = 0, minHeight = 0, maxWidth = Infinity, maxHeight = Infinity, aspectRatio } = this.getLimits()
     const width = Math.min(Math.max(this.bounds.width, minWidth), maxWidth)
@@ -177,7 +177,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   private async showNative({ desktop, window }: NativeWindow) {
     const isMaximized = this.isMaximized()
     desktop.release(window)
-    // While it was hidden, the window lost its frame, and with it its place and state.
+    // While hidden, the window has lost its frame, and with it its position and state.
     await this.sendState('normal')
     if (this.hasPlace) await this.sendBounds(this.normalBounds)
     if (!this.maximizable) await desktop.forbidMaximize(window)
@@ -205,7 +205,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
   }
 
-  /** Settles once the window has come to such a state, or has been given the time for it. */
+  /** Resolves when the window has reached the state, or after the timeout. */
   private async waitForState(isReached: (state?: State) => boolean) {
     const deadline = Date.now() + CHANGE_TIMEOUT
     while (Date.now() < deadline && !isReached((await this.readBounds())?.windowState)) await sleep(10)
@@ -216,7 +216,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
   }
 
-  /** Nothing for a window that has just been closed. */
+  /** Resolves with nothing if the window has just been closed. */
   private async readBounds(): Promise<Protocol.Browser.Bounds | undefined> {
     const answer = this.browser.connection.send('Browser.getWindowBounds', { windowId: this.windowId })
     return answer.then(

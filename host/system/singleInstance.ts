@@ -54,7 +54,7 @@ export async function getAddress(folder: string): Promise<string> {
 
 async function tryToListen(address: string, onSecondStart: (args: string[]) => boolean): Promise<boolean> {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
-    // A message ends with a line break, as Windows pipes cannot be half closed. Older versions of the launcher half close theirs.
+    // A message ends with a line break, as Windows pipes cannot be half closed. Older versions of the launcher do that instead.
     const lines = createInterface(socket).on('error', () => {})
     lines.once('line', (message) => socket.end(onSecondStart(JSON.parse(message)) ? RECEIVED : ENDING))
     // Another start may close its connection without a message, when it only checks whether a launcher listens.
