@@ -9,14 +9,14 @@ import { TypeReference } from './TypeReference.ts'
 
 const { LOCAL_VARIABLE, RESOURCE_VARIABLE, EXCEPTION_PARAMETER } = TypeReference
 
-/** Compilers nest annotations a few levels deep. A damaged file may ask for more than the stack can hold. */
+/** Limit for nested annotations. Compilers nest a few levels deep; a damaged file could cause a stack overflow. */
 const DEEPEST_NESTING = 200
 
-/** Reads annotations, and what the annotations of types stand at. */
+/** Reads annotations, and the targets of type annotations. */
 export class AnnotationReader extends ConstantPool {
   /**
-   * Reads a list of values, each with its name when they are `named`, and gives the offset after them.
-   * Without a visitor they are skipped.
+   * Reads a list of values and returns the offset after it. Without a visitor, the values are skipped.
+   * @param named whether each value has a name
    */
   readAnnotationValues(offset: number, buffer: Uint16Array, named: boolean, visitor: AnnotationVisitor | undefined, nesting = 0): number {
     if (nesting > DEEPEST_NESTING) throw new Error('The class file is damaged: its annotations are nested without end.')
@@ -30,7 +30,7 @@ export class AnnotationReader extends ConstantPool {
     return offset
   }
 
-  /** Reads one value and gives the offset after it. */
+  /** Reads one value and returns the offset after it. */
   readAnnotationValue(offset: number, buffer: Uint16Array, name = '', visitor: AnnotationVisitor | undefined, nesting = 0): number {
     const tag = String.fromCharCode(this.readByte(offset))
     const content = offset + 1
@@ -61,7 +61,7 @@ export class AnnotationReader extends ConstantPool {
   protected readParameterAnnotations(methodVisitor: MethodVisitor, context: Context, offset: number, visible: boolean): void {
     const declared = Type.getArgumentTypes(context.desc).length
     const listed = this.readByte(offset++)
-    // Parameters that the compiler added come first and are not listed.
+    // Parameters that the compiler has added come first, and are missing in the list.
     const added = Math.max(declared - listed, 0)
     for (let parameter = 0; parameter < added; parameter++) {
       methodVisitor.visitParameterAnnotation(parameter, 'Ljava/lang/Synthetic;', false)?.visitEnd()
@@ -77,8 +77,8 @@ export class AnnotationReader extends ConstantPool {
   }
 
   /**
-   * Goes through the type annotations of a method's code before its instructions are visited, and gives where each starts.
-   * Makes the labels that they need, and visits those of exception handlers.
+   * Reads the type annotations of a method's code before its instructions, and visits those of exception handlers.
+   * @returns the offset of each annotation
    */
   protected readTypeAnnotations(methodVisitor: MethodVisitor, context: Context, offset: number, visible: boolean): number[] {
     const starts: number[] = []
@@ -96,7 +96,7 @@ export class AnnotationReader extends ConstantPool {
     return starts
   }
 
-  /** Reads what a type annotation stands at into the context, and gives the offset of the annotation's type. */
+  /** Reads the target of a type annotation into the context, and returns the offset of the annotation's type. */
   protected readAnnotationTarget(context: Context, offset: number): number {
     const sort = this.readByte(offset)
     const { size, kept } = layoutOf(sort)
@@ -108,7 +108,7 @@ export class AnnotationReader extends ConstantPool {
     return offset + 1 + 2 * pathLength
   }
 
-  /** The label at an offset of the code; makes it when there is none. */
+  /** The label at this offset of the code. Creates a missing one. */
   protected readLabel(offset: number, labels: Label[]): Label {
     if (!(offset >= 0 && offset < labels.length)) {
       throw new Error(`The class file is damaged: it refers to byte ${offset} of a method, which is not there.`)
@@ -147,7 +147,7 @@ export class AnnotationReader extends ConstantPool {
     }
   }
 
-  /** Reads the parts of the code in which a local variable lives. */
+  /** Reads the ranges of the code in which a local variable is valid. */
   #readRanges(context: Context, offset: number): number {
     const count = this.readUnsignedShort(offset)
     offset += 2
@@ -165,7 +165,7 @@ export class AnnotationReader extends ConstantPool {
   }
 }
 
-/** How many bytes the target of a type annotation takes, and which of its first 32 bits are part of the type reference. */
+/** Size in bytes of a type annotation's target, and the mask for those of its first 32 bits that belong to the type reference. */
 function layoutOf(sort: number): { size: number; kept: number } {
   switch (sort) {
     case TypeReference.CLASS_TYPE_PARAMETER:
@@ -176,7 +176,7 @@ function layoutOf(sort: number): { size: number; kept: number } {
     case TypeReference.METHOD_RETURN:
     case TypeReference.METHOD_RECEIVER:
       return { size: 1, kept: 0xff000000 }
-    // The parts of the code follow.
+    // The ranges of the code follow, and are read separately.
     case LOCAL_VARIABLE:
     case RESOURCE_VARIABLE:
       return { size: 1, kept: 0xff000000 }

@@ -1,10 +1,10 @@
 import type { Type } from './Type.ts'
 import { checkLevel } from './apiLevel.ts'
 
-/** A value of an annotation: what is not an enum, another annotation or an array of such. */
+/** A value of an annotation, except enums, nested annotations and arrays of these. */
 export type AnnotationValue = number | bigint | boolean | string | Type | (number | bigint | boolean | string)[]
 
-/** Receives the values of an annotation. What it does not override goes to the visitor `av`, if there is one. */
+/** Receives the values of an annotation. Calls that are not overridden go to the visitor `av`, if there is one. */
 export class AnnotationVisitor {
   constructor(
     readonly api: number,
@@ -13,7 +13,7 @@ export class AnnotationVisitor {
     checkLevel(api)
   }
 
-  /** Inside an array and for a default value, names are empty. */
+  /** The name is empty in arrays and default values. */
   visit(name: string, value: AnnotationValue): void {
     this.av?.visit(name, value)
   }
@@ -26,7 +26,7 @@ export class AnnotationVisitor {
     return this.av?.visitAnnotation(name, desc)
   }
 
-  /** For arrays of anything but numbers, booleans and characters, which come through `visit`; and for empty ones. */
+  /** For empty arrays and arrays of texts, classes, enums or annotations. `visit` gets arrays of numbers, booleans and characters. */
   visitArray(name: string): AnnotationVisitor | undefined {
     return this.av?.visitArray(name)
   }

@@ -2,8 +2,8 @@ import type { ConstantPool } from './ConstantPool.ts'
 import type { Label } from './Label.ts'
 
 /**
- * An attribute that the reader does not know: its name and its bytes. Who knows one extends this class, gives
- * an object of it to `ClassReader.accept`, and gets what its `read` makes of the bytes.
+ * The name and bytes of an attribute that the reader does not know. To read such an attribute, extend this class and pass an
+ * instance to `ClassReader.accept`. The visitor gets the result of `read`.
  */
 export class Attribute {
   value = new Uint8Array()
@@ -11,8 +11,8 @@ export class Attribute {
   constructor(readonly type: string) {}
 
   /**
-   * Gives the attribute whose content are `len` bytes from `off`, or nothing to leave it out.
-   * `codeOff` is where the code around it starts, -1 outside code; only inside code are there labels.
+   * Reads the attribute from the `len` bytes at `off`. Returns nothing to skip it.
+   * @param _codeOff offset of the surrounding code, or -1. Only inside code are there labels
    */
   read(cr: ConstantPool, off: number, len: number, _buf?: Uint16Array, _codeOff = -1, _labels?: Label[]): Attribute | undefined {
     const attribute = new Attribute(this.type)

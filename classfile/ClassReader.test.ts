@@ -9,9 +9,9 @@ import type { Constant } from './ConstantPool.ts'
 import { Label } from './Label.ts'
 import { MethodVisitor } from './MethodVisitor.ts'
 
-// That real classes are read as they should is compared with Java's own tool in tests/classfile/.
+// The tests in tests/classfile/ compare the reader's results for real classes with those of Java's own tool.
 
-/** Notes the calls that a visitor gets. Labels are named in the order in which they are met. */
+/** Records the calls of a visitor. Labels are named in the order of their first call. */
 function record<T extends object>(visitor: T, calls: unknown[][]): T {
   const labels: Label[] = []
   const name = (value: unknown): unknown => {
@@ -32,7 +32,7 @@ function record<T extends object>(visitor: T, calls: unknown[][]): T {
   })
 }
 
-/** The calls that the code of a class's only method makes. */
+/** Records the calls for the code of a class's only method. */
 function readCode(builder: ClassBuilder, flags = 0): unknown[][] {
   const calls: unknown[][] = []
   class Visitor extends ClassVisitor {
@@ -69,7 +69,7 @@ it('gives fields their constants, and flags that older compilers write as attrib
   add(2, 'hidden', builder.constant(3, ...u4(-7)), builder.attribute('Synthetic'), builder.attribute('Deprecated'))
   add(0, 'large', builder.constant(5, ...u4(0), ...u4(0x80000000)))
   add(0, 'computed', builder.constant(17, ...u2(0), ...u2(1)))
-  // A zero in two bytes, an "é", a character of two halves, and one that is cut off.
+  // A zero in two bytes, an "é", a character of two surrogates, and an incomplete character.
   add(0, 'text', builder.constant(8, ...u2(builder.text([0xc0, 0x80, 0xc3, 0xa9, 0xed, 0xa0, 0xbd, 0xed, 0xb8, 0x80, 0xe1, 0x80]))))
 
   const visitor = new FieldCollector()
@@ -117,7 +117,7 @@ it('reports jumps that are too far for two bytes as ordinary ones, or as they ar
   expect(readCode(builder)).toEqual([
     ['JumpInsn', 167, 'L0'],
     ['Label', 'L0'],
-    // Jumps over the wide jump unless the condition holds.
+    // The opposite condition jumps over the wide jump.
     ['JumpInsn', 154, 'L1'],
     ['JumpInsn', GOTO_W, 'L2'],
     ['Label', 'L1'],

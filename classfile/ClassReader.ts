@@ -8,7 +8,7 @@ import type { FieldVisitor } from './FieldVisitor.ts'
 
 const ACC_SYNTHETIC = 0x1000
 
-/** What classes, fields and methods have in common. Offsets are 0 for what is not there. */
+/** What classes, fields and methods have in common. Offsets are 0 if the part is missing. */
 interface Member {
   access: number
   signature?: string
@@ -16,19 +16,19 @@ interface Member {
   invisibleAnnotations: number
   visibleTypeAnnotations: number
   invisibleTypeAnnotations: number
-  /** Where the attributes start that the reader does not know. */
+  /** Offsets of attributes that the reader does not know. */
   others?: number[]
 }
 
 /**
- * Reads a compiled Java class and tells a visitor what it holds. Nothing is read that the visitor declines, so to look at
- * the annotations of thousands of classes costs little more than to unpack them.
+ * Reads a compiled Java class and calls a visitor for each part. Parts for which the visitor returns nothing are skipped, so
+ * looking for annotations in thousands of classes takes little more time than unpacking them.
  */
 export class ClassReader extends CodeReader {
   /**
-   * Makes one pass over the class. Fails when the class is damaged, after telling what stands before the damage.
-   * @param attrs attributes that the reader does not know and the caller can read
-   * @param flags a sum of `SKIP_CODE` and the others beside it
+   * Reads the class once. If the class is damaged, this throws after the visitor has got all parts before the damage.
+   * @param attrs attributes that the caller can read and the reader does not know
+   * @param flags sum of `SKIP_CODE` and the similar constants
    */
   accept(classVisitor: ClassVisitor, attrs: Attribute[] = [], flags = 0): void {
     const buffer = this.#createBuffer()
@@ -100,7 +100,7 @@ export class ClassReader extends CodeReader {
     return this.readClass(this.header + 2, this.#createBuffer())
   }
 
-  /** Empty for a class that has none. */
+  /** Empty for `java.lang.Object`. */
   getSuperName(): string {
     return this.readClass(this.header + 4, this.#createBuffer())
   }
@@ -109,7 +109,7 @@ export class ClassReader extends CodeReader {
     return this.#readClasses(this.header + 6, this.#createBuffer())
   }
 
-  /** Where the number of the class's attributes stands, after the fields and methods. */
+  /** Offset of the number of the class's attributes, after the fields and methods. */
   protected getAttributes(): number {
     let offset = this.#startOfFields()
     for (const _kind of ['fields', 'methods']) {
@@ -130,7 +130,7 @@ export class ClassReader extends CodeReader {
     return this.header + 8 + 2 * this.readUnsignedShort(this.header + 6)
   }
 
-  /** Reads one field and gives the offset after it. */
+  /** Reads one field and returns the offset after it. */
   #readField(classVisitor: ClassVisitor, context: Context, offset: number): number {
     const { buffer } = context
     const member = createMember(this.readUnsignedShort(offset))
@@ -155,7 +155,7 @@ export class ClassReader extends CodeReader {
     return offset
   }
 
-  /** Reads one method and gives the offset after it. */
+  /** Reads one method and returns the offset after it. */
   #readMethod(classVisitor: ClassVisitor, context: Context, offset: number): number {
     const { buffer } = context
     const member = createMember(this.readUnsignedShort(offset))
@@ -221,7 +221,7 @@ export class ClassReader extends CodeReader {
     return offset
   }
 
-  /** Notes an attribute that classes, fields and methods may have alike. */
+  /** Reads an attribute that classes, fields and methods can have. */
   #readSharedAttribute(member: Member, offset: number, buffer: Uint16Array): void {
     const content = offset + 6
     switch (this.readUTF8(offset, buffer)) {
@@ -278,7 +278,7 @@ export class ClassReader extends CodeReader {
     }
   }
 
-  /** Visits the attributes that the reader does not know, the last one first. */
+  /** Visits the attributes that the reader does not know, in reverse order. */
   #visitAttributes(visitor: FieldVisitor, { attrs, buffer }: Context, { others }: Member): void {
     if (!others) return
     const attributes = others.map((offset) => {
@@ -314,7 +314,7 @@ export class ClassReader extends CodeReader {
     }
   }
 
-  /** Reads a list of class names that starts with their number. */
+  /** Reads a list of class names, which starts with their number. */
   #readClasses(offset: number, buffer: Uint16Array): string[] {
     const names: string[] = []
     const end = offset + 2 + 2 * this.readUnsignedShort(offset)
@@ -322,7 +322,7 @@ export class ClassReader extends CodeReader {
     return names
   }
 
-  /** Where each bootstrap method starts. */
+  /** The offset of each bootstrap method. */
   #readBootstrapMethods(offset: number): number[] {
     const starts: number[] = []
     let remaining = this.readUnsignedShort(offset)

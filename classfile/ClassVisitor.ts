@@ -7,8 +7,8 @@ import type { MethodVisitor } from './MethodVisitor.ts'
 import type { TypePath } from './TypePath.ts'
 
 /**
- * Receives what a class file holds, in the order of these operations. An operation that gives no visitor declines
- * what it was asked about, and the reader skips it. What is not overridden goes to the visitor `cv`, if there is one.
+ * Receives the parts of a class file, in the order of these methods. If a method returns no visitor, the reader skips that part.
+ * Calls that are not overridden go to the visitor `cv`, if there is one.
  */
 export class ClassVisitor implements FieldVisitor {
   constructor(
@@ -18,7 +18,7 @@ export class ClassVisitor implements FieldVisitor {
     checkLevel(api)
   }
 
-  /** `version` holds the minor version in its high 16 bits and the major version in its low ones. */
+  /** @param version the major version in the low 16 bits, the minor version in the high ones */
   visit(version: number, access: number, name: string, signature: string | undefined, superName: string, interfaces: string[]): void {
     this.cv?.visit(version, access, name, signature, superName, interfaces)
   }
@@ -27,7 +27,7 @@ export class ClassVisitor implements FieldVisitor {
     this.cv?.visitSource(source, debug)
   }
 
-  /** For a class inside a method: the method and its class. */
+  /** Called for a class inside a method, with the name of the surrounding class and the method's name and descriptor. */
   visitOuterClass(owner: string, name: string | undefined, desc: string | undefined): void {
     this.cv?.visitOuterClass(owner, name, desc)
   }
@@ -49,7 +49,7 @@ export class ClassVisitor implements FieldVisitor {
     this.cv?.visitInnerClass(name, outerName, innerName, access)
   }
 
-  /** `value` is the constant that the field always has. */
+  /** @param value the field's compile-time constant, if it has one */
   visitField(access: number, name: string, desc: string, signature: string | undefined, value: Constant): FieldVisitor | undefined {
     return this.cv?.visitField(access, name, desc, signature, value)
   }

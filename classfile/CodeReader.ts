@@ -43,7 +43,7 @@ const IFNULL = 198
 const GOTO_W = 200
 const OBJECT_IN_STACK_MAP = 8
 
-/** Where a method's code lies in the class file, and what its attributes say about it. */
+/** Position of a method's code in the class file, and the contents of its attributes. */
 interface Code {
   start: number
   end: number
@@ -52,30 +52,30 @@ interface Code {
   frames?: StackMap
   visibleAnnotations: CodeAnnotations
   invisibleAnnotations: CodeAnnotations
-  /** Attributes that only who called the reader knows. */
+  /** Attributes that the caller has passed to `accept`. */
   others: Attribute[]
 }
 
 interface StackMap {
   isCompressed: boolean
-  /** Where the next frame starts, and how many are not read yet. */
+  /** Offset of the next frame. */
   next: number
   remaining: number
-  /** Whether the frame in the context is still to be visited. */
+  /** Whether the frame in the context has not been visited yet. */
   isPending: boolean
 }
 
-/** Annotations of types inside code. */
+/** Type annotations inside code. */
 interface CodeAnnotations {
   isVisible: boolean
   starts: number[]
-  /** Which of them belongs to the next instruction that has one. */
+  /** Index of the next annotation to be visited. */
   current: number
 }
 
 /** Reads the code of methods. */
 export class CodeReader extends FrameReader {
-  /** Visits the code whose attribute's content starts at `offset`. */
+  /** Reads the code. `offset` is that of the content of the "Code" attribute. */
   protected readCode(methodVisitor: MethodVisitor, context: Context, offset: number): void {
     const maxStack = this.readUnsignedShort(offset)
     const maxLocals = this.readUnsignedShort(offset + 2)
@@ -87,7 +87,7 @@ export class CodeReader extends FrameReader {
       invisibleAnnotations: { isVisible: false, starts: [], current: 0 },
       others: [],
     }
-    // The length of the attribute stands right before its content.
+    // The attribute's length precedes its content.
     if (length < 0 || code.end > offset + this.readInt(offset - 4)) {
       throw new Error('The class file is damaged: the code of a method is cut off.')
     }
@@ -118,8 +118,8 @@ export class CodeReader extends FrameReader {
   }
 
   /**
-   * Goes through the instructions once and makes a label wherever one of them jumps to.
-   * What this lets pass can be visited without reading outside of the code.
+   * Reads all instructions once and creates a label for each target of a jump. Throws for damaged code, so that visiting the
+   * instructions later never reads outside of it.
    */
   #makeLabels({ start, end }: Code, labels: Label[]): void {
     let position = start
@@ -190,7 +190,7 @@ export class CodeReader extends FrameReader {
     if (position !== end) throw new Error('The class file is damaged: the last instruction of a method is cut off.')
   }
 
-  /** Gives the offset after the table. */
+  /** Visits the exception handlers and returns the offset after the table. */
   #readExceptionTable(methodVisitor: MethodVisitor, { labels, buffer }: Context, offset: number): number {
     const count = this.readUnsignedShort(offset)
     offset += 2
@@ -270,8 +270,8 @@ export class CodeReader extends FrameReader {
   }
 
   /**
-   * Frames name an object without a constructed value by the instruction that made it, whose label must be there before the
-   * instructions are visited. To find them without reading all frames twice, whatever looks like such an entry gets a label.
+   * A frame refers to an object whose constructor has not run by the label of its `new` instruction, which has to exist before
+   * the instructions are visited. To avoid parsing all frames twice, every byte sequence that looks like such an entry gets one.
    */
   #labelNewObjects(code: Code, offset: number, end: number, labels: Label[]): void {
     for (; offset < end - 2; offset++) {
@@ -303,7 +303,7 @@ export class CodeReader extends FrameReader {
     for (; next; next = next.next) methodVisitor.visitLineNumber(next.line, label)
   }
 
-  /** Visits the frames that stand at this offset and reads the next one, which the context holds until its turn. */
+  /** Visits the frame at this offset and reads the next one into the context. */
   #visitFrames(methodVisitor: MethodVisitor, frame: Context, frames: StackMap, offset: number): void {
     const isExpanded = (frame.flags & EXPAND_FRAMES) !== 0
     while (frames.isPending && (frame.offset === offset || frame.offset === -1)) {
@@ -321,7 +321,7 @@ export class CodeReader extends FrameReader {
     }
   }
 
-  /** Visits one instruction and gives the position after it. */
+  /** Visits one instruction and returns the position after it. */
   #visitInstruction(methodVisitor: MethodVisitor, context: Context, code: Code, position: number): number {
     const { labels, buffer } = context
     const { buf } = this
@@ -333,7 +333,7 @@ export class CodeReader extends FrameReader {
         methodVisitor.visitInsn(opcode)
         return position + 1
       case IMPLVAR_INSN: {
-        // Four opcodes for each of the five general loads from 21 on, and as many for the stores from 54 on.
+        // Short opcodes for the variables 0 to 3: four for each of the five loads from 21 on, and for each of the five stores from 54 on.
         const [general, short] = opcode > 54 ? [54, opcode - 59] : [21, opcode - 26]
         methodVisitor.visitVarInsn(general + (short >> 2), short & 3)
         return position + 1
@@ -439,8 +439,8 @@ export class CodeReader extends FrameReader {
   }
 
   /**
-   * Opcodes from 202 on stand for jumps whose target is too far for two bytes. A condition becomes its opposite, which jumps
-   * over a wide goto.
+   * The opcodes from 202 on are jumps whose target is too far away for 16 bits. A conditional jump is replaced by the opposite
+   * condition, which jumps over a wide goto.
    */
   #visitFarJump(methodVisitor: MethodVisitor, context: Context, code: Code, farOpcode: number, offset: number, target: Label): void {
     const opcode = farOpcode < 218 ? farOpcode - 49 : farOpcode - 20
@@ -491,7 +491,7 @@ export class CodeReader extends FrameReader {
     }
   }
 
-  /** Where the signature of each local variable stands, by the variable's start and index. */
+  /** Offset of each local variable's signature, by the variable's start and index. */
   #readVariableSignatures(offset: number): Map<number, number> {
     const signatures = new Map<number, number>()
     const end = offset + 2 + 10 * this.readUnsignedShort(offset)
@@ -522,7 +522,7 @@ export class CodeReader extends FrameReader {
   }
 }
 
-/** The operands of a switch start at a multiple of four bytes. */
+/** Operands of a switch are aligned to four bytes. */
 function endOfPadding(position: number, start: number): number {
   return position + 4 - ((position - start) & 3)
 }

@@ -4,23 +4,23 @@ import { intBitsToFloat, longBitsToDouble } from './floatBits.ts'
 import { Handle } from './Handle.ts'
 import { Type } from './Type.ts'
 
-/** A constant; nothing for one that the running program computes. */
+/** A constant; undefined if it is computed at runtime. */
 export type Constant = number | bigint | string | Type | Handle | undefined
 
-/** The bytes of a class file and the constants at its start, which all the rest refers to by their index. */
+/** The bytes of a class file, and its constants, which all other parts refer to by index. */
 export class ConstantPool {
   readonly buf: Buffer
-  /** Where the content of each constant starts, after its tag; 0 for an index without a constant. */
+  /** Offset of each constant's content, after its tag; 0 for an index without a constant. */
   protected readonly items: number[]
-  /** The texts that were already decoded. */
+  /** Decoded texts, by index. */
   readonly #strings: string[]
   readonly #maxStringLength: number
-  /** Where the class file starts. */
+  /** Offset of the class file in `buf`. */
   protected readonly start: number
-  /** Where the class's access flags stand, right after the constants. */
+  /** Offset of the class's access flags, which follow the constants. */
   protected readonly header: number
 
-  /** The bytes are kept, not copied: they must not change. */
+  /** The bytes are not copied, so they must not change. */
   constructor(bytes: Uint8Array, offset = 0, _length = bytes.length) {
     this.buf = Buffer.isBuffer(bytes) ? bytes : Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
     this.start = offset
@@ -46,7 +46,7 @@ export class ConstantPool {
         case LONG:
         case DOUBLE:
           position += 9
-          // Takes the next index, too.
+          // Longs and doubles take two indexes.
           items[++index] = 0
           break
         case UTF8: {
@@ -62,7 +62,7 @@ export class ConstantPool {
           position += 3
       }
     }
-    // Every class spends most of its time in this loop, so what lies outside of the file is noticed only here.
+    // One check after the loop, in place of one per constant: reading a class spends most of its time in this loop.
     this.#check(offset, position - offset)
     this.items = items
     this.#strings = new Array(count)
@@ -95,14 +95,14 @@ export class ConstantPool {
     return this.buf.readBigInt64BE(offset)
   }
 
-  /** The text whose index stands at this offset; empty for the index 0. `buffer` has room for the longest text. */
+  /** The text whose index is at this offset; empty for the index 0. `buffer` must have room for the longest text. */
   readUTF8(offset: number, buffer: Uint16Array): string {
     const index = offset === 0 ? 0 : this.readUnsignedShort(offset)
     if (index === 0) return ''
     return (this.#strings[index] ??= this.#decodeItem(index, buffer))
   }
 
-  /** The internal name of the class whose index stands at this offset; empty for the index 0. */
+  /** The internal name of the class whose index is at this offset; empty for the index 0. */
   readClass(offset: number, buffer: Uint16Array): string {
     const index = this.readUnsignedShort(offset)
     return index === 0 ? '' : this.readUTF8(this.offsetOf(index), buffer)
@@ -144,14 +144,14 @@ export class ConstantPool {
     return this.#maxStringLength
   }
 
-  /** Where the content of a constant starts that must be there. */
+  /** Offset of a constant's content. Throws if there is no such constant. */
   protected offsetOf(index: number): number {
     const offset = this.items[index]
     if (!offset) throw new Error(`The class file is damaged: it has no constant #${index}.`)
     return offset
   }
 
-  /** The offset after the attribute that starts here with its name and its length. */
+  /** Offset after the attribute that starts here. */
   protected endOfAttribute(offset: number): number {
     const length = this.readInt(offset + 2)
     const end = offset + 6 + length
@@ -159,7 +159,7 @@ export class ConstantPool {
     return end
   }
 
-  /** Where the name and the descriptor of a member stand. */
+  /** Offset of a member's name, which is followed by its descriptor. */
   protected nameAndTypeOf(member: number): number {
     return this.offsetOf(this.readUnsignedShort(member + 2))
   }
@@ -169,8 +169,8 @@ export class ConstantPool {
   }
 
   /**
-   * Decodes a text in which characters take one to three bytes, and those beyond 16 bits twice three. Damaged texts are
-   * taken as they are.
+   * Decodes Java's modified UTF-8: characters beyond 16 bits are stored as two surrogates of three bytes each. Does not reject
+   * damaged texts.
    */
   protected readUTF(offset: number, length: number, buffer: Uint16Array): string {
     this.#check(offset, length)
@@ -226,7 +226,7 @@ export class ConstantPool {
   }
 }
 
-/** In parts, since a call takes only so many arguments. */
+/** Converts in parts, since the number of a call's arguments is limited. */
 function toText(units: Uint16Array, length: number): string {
   let text = ''
   for (let start = 0; start < length; start += 4096) {

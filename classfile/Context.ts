@@ -3,28 +3,28 @@ import type { Label } from './Label.ts'
 import type { TypePath } from './TypePath.ts'
 
 /**
- * What a value on the stack or in a local variable is: one of the numbers 0 (top), 1 (integer), 2 (float), 3 (double),
- * 4 (long), 5 (null) and 6 (this, before its constructor has run); the name of a class; or, for an object that is not
- * constructed yet, the label of the instruction that made it.
+ * Type of a value on the stack or in a local variable. Numbers stand for 0 top, 1 integer, 2 float, 3 double, 4 long, 5 null, and
+ * 6 `this` before its constructor has run. A text is the name of a class. A label is that of the `new` instruction of an object
+ * whose constructor has not run yet.
  */
 export type FrameElement = number | string | Label
 
-/** Where the reader stands in one pass over a class. */
+/** State of the reader during one pass over a class. */
 export class Context {
-  /** Where the entries of the class's bootstrap methods start. */
+  /** Offsets of the class's bootstrap methods. */
   bootstrapMethods: number[] = []
 
-  // The method that is being read.
+  // The current method.
   access = 0
   name = ''
   desc = ''
-  /** The labels of its code, each at its offset. */
+  /** Labels of the method's code, by offset. */
   labels: Label[] = []
 
-  // The type annotation that is being read.
+  // The current type annotation.
   typeRef = 0
   typePath?: TypePath
-  /** For an annotation of a local variable: where the variable lives. */
+  /** For an annotation of a local variable: the ranges in which the variable is valid. */
   start: Label[] = []
   end: Label[] = []
   index: number[] = []
@@ -41,7 +41,7 @@ export class Context {
   constructor(
     readonly attrs: Attribute[],
     readonly flags: number,
-    /** Where texts are decoded. */
+    /** For decoding texts. */
     readonly buffer: Uint16Array,
   ) {}
 }

@@ -17,16 +17,16 @@ const UNINITIALIZED_THIS = 6
 const LAST_SIMPLE_TYPE = 6
 const OBJECT = 7
 
-/** What the kinds of frames are called for visitors. */
+/** Types of frames, as visitors get them. */
 const FULL = 0
 const APPEND = 1
 const CHOP = 2
 const SAME = 3
 const SAME1 = 4
 
-/** Reads stack maps: what the local variables and the stack hold at certain places of the code. */
+/** Reads stack maps: the types of the local variables and the stack at certain positions of the code. */
 export class FrameReader extends AnnotationReader {
-  /** Reads one frame into the context, changing the frame before it, and gives the offset after it. */
+  /** Reads one frame into the context, which holds the previous frame, and returns the offset after it. */
   protected readFrame(offset: number, isCompressed: boolean, isExpanded: boolean, frame: Context): number {
     const type = isCompressed ? this.readByte(offset++) : FULL_FRAME
     if (!isCompressed) frame.offset = -1
@@ -69,7 +69,7 @@ export class FrameReader extends AnnotationReader {
     return this.#moveFrame(frame, delta, offset)
   }
 
-  /** Reads what one local variable or place on the stack holds, and gives the offset after it. */
+  /** Reads the type of one local variable or stack entry, and returns the offset after it. */
   protected readFrameType(frame: FrameElement[], index: number, offset: number, buffer: Uint16Array, labels: Label[]): number {
     if (!(index >= 0 && index < frame.length)) {
       throw new Error('The class file is damaged: a stack map has more entries than the method has room for.')
@@ -84,7 +84,7 @@ export class FrameReader extends AnnotationReader {
     return offset + 3
   }
 
-  /** Fills the frame with what the method's local variables hold at its start: the object and the arguments. */
+  /** Fills the frame with the types at the method's start: `this` and the arguments. */
   protected getImplicitFrame(frame: Context): void {
     const locals: FrameElement[] = Type.getArgumentTypes(frame.desc).map(toFrameElement)
     if (!(frame.access & ACC_STATIC)) {

@@ -1,9 +1,9 @@
 const INVOKE_INTERFACE = 9
 
-/** A constant that refers to a method or to the access of a field. */
+/** A constant that refers to a method or a field. */
 export class Handle {
   constructor(
-    /** How the member is used: 1 to 4 read or write a field, 5 to 9 call a method. */
+    /** Use of the member: 1 to 4 read or write a field, 5 to 9 call a method. */
     readonly tag: number,
     readonly owner: string,
     readonly name: string,

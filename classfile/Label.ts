@@ -1,16 +1,16 @@
-/** A position in a method's code. Two events that mean the same position hold the same label. */
+/** A position in a method's code. Equal positions have the same label. */
 export class Label {
-  /** Made for debug information alone. */
+  /** Flag of a label that only debug information needs. */
   static readonly DEBUG = 1
   static readonly RESOLVED = 2
 
   status = 0
-  /** The line of source code that starts here; 0 for none. */
+  /** Number of the source line that starts here; 0 for none. */
   line = 0
-  /** While the method is read: holds one more line that starts here. */
+  /** Only while the method is read: holds another source line that starts at the same position. */
   next?: Label
 
-  /** Only code that is written has offsets: for a label of the reader, this always fails. */
+  /** Always throws: labels only have offsets when code is written. */
   getOffset(): number {
     throw new Error('Label offset position has not been resolved yet')
   }

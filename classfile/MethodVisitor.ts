@@ -11,8 +11,8 @@ import type { TypePath } from './TypePath.ts'
 const INVOKEINTERFACE = 185
 
 /**
- * Receives what a method holds: first what stands at it, then its code, instruction by instruction.
- * What is not overridden goes to the visitor `mv`, if there is one.
+ * Receives the annotations and attributes of a method, then its code, instruction by instruction. Calls that are not overridden
+ * go to the visitor `mv`, if there is one.
  */
 export class MethodVisitor implements FieldVisitor {
   constructor(
@@ -29,7 +29,7 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitParameter(name, access)
   }
 
-  /** For an element of an annotation type: its default follows as one value. */
+  /** For an element of an annotation type. The returned visitor gets its default value. */
   visitAnnotationDefault(): AnnotationVisitor | undefined {
     return this.mv?.visitAnnotationDefault()
   }
@@ -56,9 +56,9 @@ export class MethodVisitor implements FieldVisitor {
   }
 
   /**
-   * `type` is -1 for a frame with all its locals, 0 for a full one, 1 when `nLocal` locals are added, 2 when as many are
-   * taken away, 3 when nothing changes, 4 when there is one value on the stack, and `F_INSERT` for one that must be
-   * computed. The next frame overwrites both lists.
+   * The arrays are reused for the next frame.
+   * @param type -1 all locals are given, 0 full frame, 1 `nLocal` locals added, 2 `nLocal` locals removed, 3 no change, 4 one
+   * value on the stack, `F_INSERT` a frame that has to be computed
    */
   visitFrame(type: number, nLocal: number, local: FrameElement[] | undefined, nStack: number, stack: FrameElement[] | undefined): void {
     this.mv?.visitFrame(type, nLocal, local, nStack, stack)
@@ -84,7 +84,7 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitFieldInsn(opcode, owner, name, desc)
   }
 
-  /** `itf` tells whether the method is one of an interface. A caller may leave it out; whoever overrides this still gets it. */
+  /** @param itf whether the method belongs to an interface. Overrides get it even if the caller leaves it out */
   visitMethodInsn(opcode: number, owner: string, name: string, desc: string, itf = opcode === INVOKEINTERFACE): void {
     if (this.api < API_LEVEL_5) {
       checkInterfaceCall(opcode, itf)
@@ -102,7 +102,7 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitJumpInsn(opcode, label)
   }
 
-  /** The next instruction stands at this label. */
+  /** Marks the position of the next instruction. */
   visitLabel(label: Label): void {
     this.mv?.visitLabel(label)
   }
@@ -127,13 +127,13 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitMultiANewArrayInsn(desc, dims)
   }
 
-  /** Belongs to the instruction before it. */
+  /** Annotates the instruction visited last. */
   visitInsnAnnotation(typeRef: number, typePath: TypePath | undefined, desc: string, visible: boolean): AnnotationVisitor | undefined {
     requireLevel5(this.api)
     return this.mv?.visitInsnAnnotation(typeRef, typePath, desc, visible)
   }
 
-  /** `type` is the class that is caught, empty when everything is. */
+  /** @param type internal name of the caught class; empty to catch everything */
   visitTryCatchBlock(start: Label, end: Label, handler: Label, type: string): void {
     this.mv?.visitTryCatchBlock(start, end, handler, type)
   }
@@ -147,7 +147,7 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitLocalVariable(name, desc, signature, start, end, index)
   }
 
-  /** The lists have one entry for each part of the code where the variable lives. */
+  /** The arrays have one entry for each range of the code in which the variable is valid. */
   visitLocalVariableAnnotation(
     typeRef: number,
     typePath: TypePath | undefined,
@@ -174,7 +174,7 @@ export class MethodVisitor implements FieldVisitor {
   }
 }
 
-/** Gives an override of `visitMethodInsn` the calls of its own level, whichever form the caller used. */
+/** Passes the arguments of the visitor's API level to its override, whatever arguments the caller has used. */
 function completeCalls(visitor: MethodVisitor, override: MethodVisitor['visitMethodInsn']): MethodVisitor['visitMethodInsn'] {
   if (visitor.api >= API_LEVEL_5) {
     return (opcode, owner, name, desc, itf = opcode === INVOKEINTERFACE) => override.call(visitor, opcode, owner, name, desc, itf)

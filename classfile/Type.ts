@@ -1,4 +1,4 @@
-/** A Java type or the type of a method, given by its descriptor. It is a view of the text that it was found in. */
+/** A Java type or the type of a method. Stores its position in the descriptor's text, not a copy. */
 export class Type {
   static readonly VOID = 0
   static readonly BOOLEAN = 1
@@ -30,7 +30,7 @@ export class Type {
     readonly len: number,
   ) {}
 
-  /** The type whose descriptor starts at this position of the text. */
+  /** The type whose descriptor starts at `off`. */
   static getType(str: string, off = 0): Type {
     switch (str[off]) {
       case 'V':
@@ -64,7 +64,7 @@ export class Type {
     }
   }
 
-  /** The type of a class, given by its internal name, or of an array, given by its descriptor. */
+  /** Returns the type of a class, for its internal name, or of an array, for its descriptor. */
   static getObjectType(internalName: string): Type {
     return new Type(internalName[0] === '[' ? Type.ARRAY : Type.OBJECT, internalName, 0, internalName.length)
   }

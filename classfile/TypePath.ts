@@ -1,4 +1,4 @@
-/** Which part of a type an annotation belongs to, such as the elements of an array. It is a view of the class's bytes. */
+/** The part of a type that an annotation belongs to, such as the elements of an array. Reads the bytes of the class file. */
 export class TypePath {
   static readonly ARRAY_ELEMENT = 0
   static readonly INNER_TYPE = 1
@@ -22,7 +22,7 @@ export class TypePath {
     return this.buf[this.offset + 2 * index + 2]
   }
 
-  /** Reads what `toString` wrote. */
+  /** Parses the result of `toString`. */
   static fromString(typePath: string | undefined): TypePath | undefined {
     if (!typePath) return undefined
     const steps = (typePath.match(/[[.*]|\d+/g) ?? []).map((step) => {

@@ -1,4 +1,4 @@
-/** What a type annotation stands at, packed into 32 bits: the sort in the highest byte, then what that sort needs. */
+/** The target of a type annotation in 32 bits: its sort in the highest byte, and then values that depend on the sort. */
 export class TypeReference {
   static readonly CLASS_TYPE_PARAMETER = 0x00
   static readonly METHOD_TYPE_PARAMETER = 0x01
@@ -37,7 +37,7 @@ export class TypeReference {
     return new TypeReference((sort << 24) | (paramIndex << 16) | (boundIndex << 8))
   }
 
-  /** The super class has the index -1. */
+  /** @param itfIndex index of the interface, or -1 for the super class */
   static newSuperTypeReference(itfIndex: number) {
     return new TypeReference((TypeReference.CLASS_EXTENDS << 24) | ((itfIndex & 0xffff) << 8))
   }
@@ -74,7 +74,7 @@ export class TypeReference {
     return (this.value >> 8) & 0xff
   }
 
-  /** 65535 for the super class, otherwise the position among the interfaces. */
+  /** Index of the interface, or 65535 for the super class. */
   getSuperTypeIndex() {
     return (this.value >> 8) & 0xffff
   }

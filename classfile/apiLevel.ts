@@ -1,4 +1,4 @@
-/** The levels of the visitors' interface. What the fifth added fails on a visitor of the fourth. */
+/** Levels of the visitor API. Methods that level 5 has added throw for a visitor of level 4. */
 export const API_LEVEL_4 = 4 << 16
 export const API_LEVEL_5 = 5 << 16
 

@@ -1,4 +1,4 @@
-/** Fails when a value that must be there is missing or empty. */
+/** Throws if the value is missing or empty. */
 export function assert(value: unknown): asserts value {
   if (!value) throw new Error('nullptr')
 }

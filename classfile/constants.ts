@@ -15,7 +15,7 @@ export const MTYPE = 16
 export const DYNAMIC = 17
 export const INDY = 18
 
-// Kinds of instructions: they tell which operands follow the opcode.
+// Kinds of instructions. The kind determines the operands after the opcode.
 export const NOARG_INSN = 0
 export const SBYTE_INSN = 1
 export const SHORT_INSN = 2
@@ -63,14 +63,14 @@ for (const [kind, ...ranges] of opcodesByKind) {
   for (const [first, last] of ranges) TYPE.fill(kind, first, last + 1)
 }
 
-/** The kind of a stack map frame that the reader itself asks for. */
+/** Frame type for `visitFrame`: the reader has inserted a jump target, whose frame has to be computed. */
 export const F_INSERT = 256
 
-// Access flags that stand for attributes, outside the 16 bits of a class file's own flags.
+// Access flags for attributes. They lie outside the 16 bits of the class file's own flags.
 export const ACC_DEPRECATED = 0x20000
 export const ACC_SYNTHETIC_ATTRIBUTE = 0x40000
 
-// The first frame type of each range in a stack map, after the one that begins with 0.
+// First frame type of each range in a stack map. The first range starts at 0.
 export const SAME_LOCALS_1_STACK_ITEM_FRAME = 64
 export const RESERVED = 128
 export const SAME_LOCALS_1_STACK_ITEM_FRAME_EXTENDED = 247
@@ -79,7 +79,7 @@ export const SAME_FRAME_EXTENDED = 251
 export const APPEND_FRAME = 252
 export const FULL_FRAME = 255
 
-// What a pass over a class leaves out or reports in another form.
+// Flags for `ClassReader.accept`.
 
 /** Leaves out the code of methods. */
 export const SKIP_CODE = 1
@@ -87,7 +87,7 @@ export const SKIP_CODE = 1
 export const SKIP_DEBUG = 2
 /** Leaves out the stack maps. */
 export const SKIP_FRAMES = 4
-/** Reports every stack map frame with all its locals, not with what changed. */
+/** Reports every stack map frame with all its locals, in place of the changes. */
 export const EXPAND_FRAMES = 8
-/** Reports wide jumps with their own opcodes, and a frame before the code. */
+/** Keeps the opcodes of wide jumps, and reports a frame before the code. */
 export const EXPAND_ASM_INSNS = 256

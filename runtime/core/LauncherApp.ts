@@ -15,55 +15,54 @@ import { MutexManager } from './services/MutexManager.ts'
 import type { Shell } from './Shell.ts'
 import { WorkRegister } from './tasks/WorkRegister.ts'
 
-/** What the parts of the main process tell each other beyond their services. */
+/** Events of the main process that belong to no service. */
 interface LauncherAppEvents {
   /** The last window has closed. */
   'window-all-closed': []
-  /** The program was started again, not with an address of its own scheme. The program is the first argument. */
+  /** The launcher was started again, but not to open a URL of its own scheme. The program itself is the first argument. */
   'second-instance': [args: string[]]
   /** The main window starts to load its page. */
   'app-booted': [manifest: LauncherAppManifest]
-  /** A service method that a window called has ended. */
+  /** A service method that a window has called is finished. The duration is in ms. */
   'service-call-end': [service: string, method: string, duration: number, success: boolean]
-  /** A state that is made on demand is ready. */
+  /** A shared state that is loaded on demand is ready. */
   'service-state-init': [id: string]
-  /** An update's file comes from a mirror. */
+  /** The file of an update is downloaded from a mirror. */
   'download-cdn': [kind: string, file: string]
 }
 
 /** The system that the launcher runs on. */
 export type Platform = Pick<Environment, 'os' | 'osRelease' | 'arch'>
 
-/** A function of the application object, called once while it is built, that adds one feature. */
+/** A feature of the main process. The function is called once, in the constructor of the application object. */
 export type LauncherAppPlugin = (app: LauncherApp, manifest: LauncherAppManifest) => unknown
 
-/** A request of a page, with the window that shows it. */
+/** Source of a page's request. */
 interface PageMessage {
   sender: DesktopWindow
 }
 
 export type PageMessageHandler = (message: PageMessage, ...args: any[]) => unknown
 
-/** What every part may do with the windows. */
+/** The windows, as all parts of the main process may use them. */
 export interface Windows {
   /**
-   * Answers the requests of pages on a channel.
+   * Sets the handler for the requests of pages on a channel.
    * @param once whether only the first request is answered
    */
   handle(channel: string, handler: PageMessageHandler, once?: boolean): void
-  /** Pushes a message to every open window. */
+  /** Sends a message to every open window. */
   broadcast(channel: string, ...payload: unknown[]): void
-  /** Pushes an event of a service to the windows whose pages listen to it. */
+  /** Sends an event of a service to the windows whose pages listen to it. */
   tellPages(service: string | undefined, event: string, args: unknown[]): void
-  /** Brings the launcher forward, if only with the game's log. */
+  /** Brings the launcher's window to the front. If only the game's log is open, that one. */
   requireFocus(): void
-  /** The page that the user's browser shows after a sign-in. */
+  /** HTML of the page that the user's browser shows after a sign-in. */
   getLoginSuccessHTML(): string
-  /** What it says when the user has signed in on a page for which nobody waits any more. */
+  /** Text for the user's browser after a sign-in that the launcher no longer waits for. */
   getOldSignInText(): string
 }
 
-/** What an application object is built from. */
 export interface LauncherAppParts {
   host: DesktopHost
   shell: Shell
@@ -71,12 +70,12 @@ export interface LauncherAppParts {
   env: Environment['env']
 }
 
-/** How long the end of the program may take: for saving what is open, and again for the desktop to let go. */
+/** Time limit, in ms, for saving everything at the end of the launcher, and again for closing the desktop's connections. */
 const QUIT_TIMEOUT = 10_000
 
 const SYSTEM_NAMES: Record<string, Platform['os']> = { win32: 'windows', darwin: 'osx' }
 
-/** The root of the main process: what every part of it is handed. */
+/** The application object, which all parts of the main process get. */
 export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   readonly host: DesktopHost
   readonly shell: Shell
@@ -89,26 +88,26 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   }
   /** The launcher's own data folder: settings, accounts, logs. */
   readonly appDataPath: string
-  /** The folder that the game's own launcher uses. */
+  /** Folder of the game's official launcher. */
   readonly minecraftDataPath: string
 
   readonly registry = new ObjectFactory()
   readonly mutex = new MutexManager()
-  /** What is being done to the player's files. Who deletes, moves or replaces any of them asks it first. */
+  /** Running work on the user's files. Code that deletes, moves or replaces any of these asks here first. */
   readonly works = new WorkRegister()
   readonly logEmitter = new LogEmitter()
   readonly logger: Logger = this.getLogger('App')
   readonly protocol = new LauncherProtocolHandler()
   readonly server: Server = createLocalServer(this.protocol)
   readonly build = 0
-  /** Requests to outside addresses that are not downloads. */
+  /** Sends requests to other servers, except downloads. */
   fetch: typeof fetch = (address, options) => fetch(address, options)
   /** Whether the main window stays hidden until something asks for focus, as in a direct launch. */
   deferredWindowOpen = false
 
   abstract readonly secretStorage: SecretStorage
   abstract readonly controller: Windows
-  /** The port on which other programs of this machine reach the launcher. */
+  /** Port on which other programs of this machine reach the launcher. */
   abstract readonly serverPort: Promise<number>
 
   private readonly disposers: (() => unknown)[] = []
@@ -135,12 +134,12 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     return `ostrel/ostrel_minecraft_launcher/${this.version}`
   }
 
-  /** Whether the program has begun to end. */
+  /** Whether the launcher has begun to end. */
   get disposed() {
     return !!this.disposal
   }
 
-  /** @param destination the log file, without its ending */
+  /** @param destination name of the log file, without its extension */
   getLogger(tag: string, destination = 'main'): Logger {
     return createLogger(this.logEmitter, tag, destination)
   }
@@ -149,7 +148,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     return this.host.whenReady()
   }
 
-  /** Adds work that must be done before the program ends, such as saving a file or stopping a thread. */
+  /** Adds a task for the end of the launcher, such as saving a file or stopping a thread. */
   registryDisposer(disposer: () => unknown) {
     this.disposers.push(disposer)
   }
@@ -160,17 +159,17 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     await this.disposal
   }
 
-  /** Ends the program once everything is saved, or after the time limit. What works on the player's files comes to its end first. */
+  /** Ends the launcher. Waits for running work on the user's files first, then saves everything within a time limit. */
   quit(): Promise<void> {
     return this.works.isEmpty ? this.quitNow() : this.finishWork(() => this.quitNow())
   }
 
-  /** As `quit`, for a system that would not wait for gigabytes to be copied. */
+  /** Like `quit`, but without waiting for work on the user's files: a system that shuts down would not wait for gigabytes to be copied. */
   quitNow(): Promise<void> {
     return (this.quitting ??= this.quitGently())
   }
 
-  /** Nobody has to look on. Who opens a window meanwhile wants to go on. */
+  /** Closes the windows while the work goes on. If the user opens one meanwhile, the launcher does not end. */
   private async finishWork(leave: () => Promise<void>) {
     this.logger.log('Close the windows, and end once the files of the player are whole')
     await Promise.allSettled(this.host.getWindows().map((window) => window.close()))
@@ -180,22 +179,22 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
 
   private async quitGently() {
     this.logger.log('Try to gently close the app')
-    // Nothing here would come of it any more.
+    // A second start of the launcher could do nothing here any more.
     this.host.refuseOtherStarts()
     const limit = new Promise((resolve) => setTimeout(resolve, QUIT_TIMEOUT))
-    // Pages say their last when they close, such as what the user has changed just then.
+    // When they close, pages send their last messages, such as a setting that the user has just changed.
     const closed = Promise.allSettled(this.host.getWindows().map((window) => window.close()))
     await Promise.race([closed.then(() => this.dispose()), limit])
     this.host.quit()
     setTimeout(() => this.exit(1), QUIT_TIMEOUT).unref()
   }
 
-  /** Ends the program at once; nothing is saved. */
+  /** Ends the process at once, without saving anything. */
   exit(code?: number) {
     this.host.exit(code ?? 0)
   }
 
-  /** Quits and starts the program again with these arguments. */
+  /** Quits, and starts the launcher again with these arguments. */
   relaunch(args: string[]): Promise<void> {
     if (!this.works.isEmpty) return this.finishWork(() => this.relaunch(args))
     this.host.relaunch(args)

@@ -1,11 +1,11 @@
 import type { ShortcutOptions } from '#host/DesktopHost'
 
-/** The folders, the browser and the shortcuts of the user's desktop. */
+/** Opens folders and web pages, and creates shortcuts, with the user's desktop. */
 export interface Shell {
   showItemInFolder(path: string): void
-  /** Whether the folder exists and the system opened it. */
+  /** Resolves with false if the folder is missing or cannot be opened. */
   openDirectory(path: string): Promise<boolean>
   openInBrowser(url: string): Promise<boolean>
-  /** Writes a file that starts the launcher. Answers whether it did. */
+  /** Creates a shortcut to the launcher. Resolves with whether that succeeded. */
   createShortcut(path: string, options: ShortcutOptions): Promise<boolean>
 }

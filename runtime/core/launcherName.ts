@@ -1,2 +1,2 @@
-/** The name of the launcher's data folder and of its URL scheme. */
+/** Name of the launcher's data folder and of its URL scheme. */
 export const LAUNCHER_NAME = 'tarq'

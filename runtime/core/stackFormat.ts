@@ -1,11 +1,11 @@
 import { fileURLToPath } from 'node:url'
 
-/** Where the program lies, with its packages. */
+/** The launcher's installation folder. */
 const programFolder = new URL('../..', import.meta.url)
-/** Some modules are known by their address, others by their path. */
+/** Stack traces contain URLs for some modules and paths for others. */
 const folderNames = [programFolder.href, fileURLToPath(programFolder).replaceAll('\\', '/')]
 
-/** Lets the stacks of this thread's errors name the program's files without telling where it is installed. */
+/** Replaces the installation folder in the stack traces of this thread, so that they do not tell where it is. */
 export function installStackFormat(build = 0) {
   Error.prepareStackTrace = ({ name, message }, frames) => {
     const lines = frames.map((frame) => `\n    at ${formatFrame(frame, build)}`)

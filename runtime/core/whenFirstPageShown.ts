@@ -1,5 +1,5 @@
 import type { LauncherApp } from './LauncherApp.ts'
 
-/** Settles once the first page is to be seen. What it does not need begins only then, or the page would have to wait for it. */
+/** Resolves when the first page is visible. Work that this page does not need starts only then, so that it does not delay the page. */
 export const whenFirstPageShown = ({ host }: Pick<LauncherApp, 'host'>) =>
   new Promise<void>((resolve) => host.once('window-created', (window) => window.once('ready-to-show', resolve)))

@@ -2,7 +2,7 @@ import { CancelledException, NetworkException, type Exception, type NetworkExcep
 import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { CancelledError } from '../tasks/BaseTask.ts'
 
-/** An error of the HTTP client. Those for an answer that was no success also tell about it. */
+/** An error of the HTTP client. If the server has answered with an error status, the answer's fields are set. */
 interface HttpClientError extends Error {
   code?: string
   statusCode?: number
@@ -11,7 +11,7 @@ interface HttpClientError extends Error {
   options?: { method?: string; origin?: string | URL; path?: string }
 }
 
-/** By the codes of the HTTP client: errors that come from a worker thread are no longer instances of its classes. */
+/** Exceptions by the error codes of the HTTP client. Errors from worker threads are no longer instances of its classes. */
 const codes: Record<string, NetworkExceptionCode> = {
   UND_ERR_CONNECT_TIMEOUT: NetworkExceptionCode.CONNECTION_TIMED_OUT,
   UND_ERR_SOCKET: NetworkExceptionCode.SOCKET_NOT_CONNECTED,
@@ -19,11 +19,11 @@ const codes: Record<string, NetworkExceptionCode> = {
   UND_ERR_BODY_TIMEOUT: NetworkExceptionCode.TIMED_OUT,
   UND_ERR_PRX_CONN: NetworkExceptionCode.PROXY_CONNECTION_FAILED,
   UND_ERR_RESPONSE: NetworkExceptionCode.HTTP_STATUS,
-  // An answer that was still no success after it had been asked for several times.
+  // All retries have got an error status.
   UND_ERR_REQ_RETRY: NetworkExceptionCode.HTTP_STATUS,
 }
 
-/** The exception by which a page explains a cancellation or a network failure to the user; nothing for other errors. */
+/** Returns the exception with which pages explain a cancellation or a network failure; undefined for other errors. */
 export async function getNormalizeException(error: unknown): Promise<Exception<any> | undefined> {
   if (error instanceof CancelledError) return new CancelledException({ type: 'cancelled' })
   if (error instanceof AggregateError && error.errors.length > 0) return getCommonException(error)
@@ -32,7 +32,7 @@ export async function getNormalizeException(error: unknown): Promise<Exception<a
   return payload && new NetworkException(payload, error.message, { cause: error })
 }
 
-/** Many downloads that failed for one reason, such as a missing connection, are one failure to the user. */
+/** If many downloads have failed for the same reason, such as a missing connection, the user sees a single failure. */
 async function getCommonException({ errors }: AggregateError): Promise<NetworkException | undefined> {
   const reasonOf = ({ code, statusCode }: NetworkExceptions & { statusCode?: number }) => `${code} ${statusCode}`
   const [first, ...others] = await Promise.all(errors.map(getNormalizeException))
@@ -47,14 +47,14 @@ function isFromSystem(error: Error): error is NodeJS.ErrnoException {
 }
 
 function getSystemFailure({ code, syscall }: NodeJS.ErrnoException): NetworkExceptions | undefined {
-  // Without a network, Linux asks to try again.
+  // Linux reports EAI_AGAIN if there is no network.
   if ((code === 'ENOTFOUND' || code === 'EAI_AGAIN') && syscall === 'getaddrinfo') return fail(NetworkExceptionCode.DNS_NOTFOUND)
   if (code === 'ECONNRESET') return fail(NetworkExceptionCode.CONNECTION_RESET)
   return undefined
 }
 
 function getHttpFailure({ code = '', statusCode = 0, body = '', url, options = {} }: HttpClientError): NetworkExceptions | undefined {
-  // The connection broke, and what came then did not go on where it had stopped. Nobody has refused anything.
+  // The connection broke, and the retry did not continue where the answer had stopped. The server has not refused the request.
   if (code === 'UND_ERR_REQ_RETRY' && statusCode < 300) return fail(NetworkExceptionCode.CONNECTION_RESET)
   const known = codes[code]
   if (known !== NetworkExceptionCode.HTTP_STATUS) return known && fail(known)

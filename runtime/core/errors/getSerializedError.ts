@@ -1,6 +1,6 @@
 import { maskSecrets } from '../logs/maskSecrets.ts'
 
-/** An error as it crosses to a page or out of a worker thread: its own fields and what every error has. */
+/** An error as a plain record, for pages and other threads. */
 export interface SerializedError {
   name?: string
   message?: string
@@ -11,9 +11,9 @@ export interface SerializedError {
 type ErrorLike = Error & { errors?: unknown; exception?: unknown }
 
 /**
- * Makes a plain record of whatever was thrown; a group of several errors becomes a list of records. Pages show messages, and
- * those of the system can hold a command line with the player's token, or an address with a password. The message of an
- * exception is written for pages, such as by a server that refuses a sign-in, and stays as it is.
+ * Converts any thrown value to a plain record, and a group of errors to a list of records. Secrets in messages are masked, since
+ * pages show them: errors of the system can contain a command line with the user's token, or a URL with a password. Messages of
+ * an `Exception` are written for users and stay as they are.
  */
 export async function getSerializedError(value: unknown): Promise<SerializedError | SerializedError[]> {
   if (value === undefined || value === null) return {}
@@ -26,12 +26,12 @@ export async function getSerializedError(value: unknown): Promise<SerializedErro
   return { ...getOwnFields(value), message: exception ? message : maskSecrets(message), stack: stack && maskSecrets(stack), name }
 }
 
-/** Errors that come from a worker thread are records already. */
+/** Errors from worker threads are already plain records. */
 function isErrorLike(value: unknown): value is ErrorLike {
   return value instanceof Error || (typeof value === 'object' && typeof (value as ErrorLike).message === 'string')
 }
 
-/** What the error carries beyond the usual, as far as it is plain data. */
+/** The error's own fields, as far as JSON can represent them. */
 function getOwnFields(error: Error): Record<string, unknown> {
   try {
     return JSON.parse(JSON.stringify(error))

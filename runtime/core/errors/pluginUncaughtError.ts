@@ -1,6 +1,6 @@
 import type { LauncherApp } from '../LauncherApp.ts'
 
-/** Keeps the program running when something fails that nobody waits for, and logs it under a telling name. */
+/** Logs uncaught errors. Without this, they would end the launcher. */
 export function pluginUncaughtError(app: LauncherApp) {
   const logger = app.getLogger('App')
   const report = (kind: string) => (error: unknown) => {
@@ -12,7 +12,7 @@ export function pluginUncaughtError(app: LauncherApp) {
   process.on('unhandledRejection', report('Rejection'))
 }
 
-/** Part of the message of every error that the runtime itself is to blame for, or a wrong use of its internals. */
+/** Node adds this text to the message of errors in its own code. */
 const RUNTIME_FAULT = 'a bug in Node.js'
 
 const namesBySystemCall: Record<string, string> = { getaddrinfo: 'DNSLookupError' }
@@ -23,7 +23,7 @@ const namesByCode: Record<string, string> = {
   ETIMEDOUT: 'ConnectionTimeoutError',
 }
 
-/** Gives system errors, which are all just named "Error", a name that tells them apart. */
+/** Sets the name of system errors, which are all called "Error". */
 export function decorateError<Value>(error: Value): Value {
   if (!(error instanceof Error)) return error
   if (error instanceof AggregateError) error.errors.forEach(decorateError)
@@ -36,7 +36,7 @@ export function decorateError<Value>(error: Value): Value {
   return error
 }
 
-/** A folder watcher that is closed while it looks at something fails for no reason that matters. */
+/** Closing a folder watcher can cause an error, which means nothing. */
 export function shouldLog(error: unknown): error is Error {
   return error instanceof Error && error.name !== 'WatchCanceledError'
 }

@@ -5,7 +5,7 @@ import { rename } from '../../files/rename.js'
 
 export type LogLevel = 'INFO' | 'WARN' | 'ERROR'
 
-/** Kept here, since the engine forgets the one that it makes for dates. To make another takes so long that a window notices. */
+/** Created once: `toLocaleString` would create a new formatter again and again, which takes long enough to delay the windows. */
 const timeFormat = new Intl.DateTimeFormat(undefined, {
   year: 'numeric',
   month: 'numeric',
@@ -15,10 +15,10 @@ const timeFormat = new Intl.DateTimeFormat(undefined, {
   second: 'numeric',
 })
 
-/** In bytes. Some runs last for weeks, and games print what they like: what came before the latest file is kept once. */
+/** Maximum size of a log file, in bytes. Then it is renamed, which replaces the previous one, and a new file begins. */
 const MAX_SIZE = 20 * 1024 * 1024
 
-/** One log file. Lines that come before it is opened, or while others are written, wait for their turn. */
+/** One log file. Lines are collected until the file is open and earlier lines are written. */
 export class LogSink {
   path?: string
   #file?: FileHandle
@@ -28,13 +28,13 @@ export class LogSink {
   #flushing?: Promise<void>
   #isDisposed = false
 
-  /** @param maxSize how large the file may grow */
+  /** @param maxSize in bytes */
   constructor(
     readonly name: string,
     private readonly maxSize = MAX_SIZE,
   ) {}
 
-  /** Opens the file in the folder, once that is there, without what an earlier run left in it. */
+  /** Waits for the folder, then creates the log file and deletes those of earlier runs. */
   async init(root: Promise<string>): Promise<void> {
     this.#opening = this.#open(root)
     await this.#opening
@@ -53,7 +53,7 @@ export class LogSink {
     await rename(path, getOlderPath(path)).catch(() => {})
     this.#file = await open(path, 'w').catch(() => undefined)
     this.#size = 0
-    // Without its file, it would only collect lines.
+    // Without a file, this sink would collect lines forever.
     this.#isDisposed ||= !this.#file
   }
 
@@ -63,18 +63,18 @@ export class LogSink {
     if (this.#file) void this.flush()
   }
 
-  /** Settles when every line so far is in the file. */
+  /** Resolves when all previous lines are in the file. */
   flush(): Promise<void> {
     return (this.#flushing ??= this.#writePending().finally(() => (this.#flushing = undefined)))
   }
 
   async #writePending() {
-    // Whoever asks for all lines right after the first one finds a file that is still being opened.
+    // `flush` may be called while the file is still being opened.
     await this.#opening?.catch(() => {})
     while (this.#file && this.#pending) {
       const lines = this.#pending
       this.#pending = ''
-      // A full disk costs these lines, not the program.
+      // On a full disk, these lines are lost. The launcher goes on.
       await this.#file.appendFile(lines).catch(() => {})
       this.#size += Buffer.byteLength(lines)
       if (this.#size > this.maxSize) await this.#beginAnew(this.path!)
@@ -89,5 +89,5 @@ export class LogSink {
   }
 }
 
-/** What a log that has begun anew held before. */
+/** Path of the previous log file, after a new one has begun. */
 export const getOlderPath = (path: string) => path.replace(/\.log$/, '.older.log')

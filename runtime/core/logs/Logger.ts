@@ -3,18 +3,18 @@ import { EventEmitter } from 'node:events'
 export interface Logger {
   log(message: unknown, ...args: unknown[]): void
   warn(message: unknown, ...args: unknown[]): void
-  /** @param scope names the source of the error when it is not the logger's own tag */
+  /** @param scope source of the error, if it differs from the logger's tag */
   error(error: Error, scope?: string): void
 }
 
-/** Log records by kind, each with its destination file and tag. */
+/** Log records by kind. `destination` is the name of the log file. */
 interface LogRecords {
   info: [destination: string, tag: string, message: unknown, ...args: unknown[]]
   warn: [destination: string, tag: string, message: unknown, ...args: unknown[]]
   failure: [destination: string, tag: string, error: Error]
 }
 
-/** Carries the log records of the whole program. Those that nobody listens to yet are kept for the log files. */
+/** Passes on all log records of the main process. Records are collected until `release`, if there is no listener yet. */
 export class LogEmitter extends EventEmitter<LogRecords> {
   #backlog?: (() => void)[] = []
 
@@ -23,7 +23,7 @@ export class LogEmitter extends EventEmitter<LogRecords> {
     if (!send()) this.#backlog?.push(send)
   }
 
-  /** Sends what was kept, and keeps nothing from now on. */
+  /** Sends the collected records, and stops collecting. */
   release() {
     const backlog = this.#backlog ?? []
     this.#backlog = undefined

@@ -3,17 +3,17 @@ import { Exception } from '#shared/exceptions/Exception'
 import { getPublicFields } from '../errors/getPublicFields.ts'
 import { maskSecrets } from './maskSecrets.ts'
 
-/** The text of a message with its arguments in place of "%o" and the like, or after it. */
+/** Formats a message: its arguments replace "%o" and similar placeholders, or are appended. */
 export function formatLogMessage(message: unknown, args: unknown[]): string {
   return maskSecrets(format(...[message, ...args].map(toPrintable)))
 }
 
-/** The text of an error with the errors that caused it; for a group of errors, the texts of its members. */
+/** Text of an error and its causes; for a group of errors, the texts of its members. */
 export function getMessageFromError(error: unknown): string {
   return maskSecrets(describe(error))
 }
 
-/** An error that is printed like any other object would show all that it carries. */
+/** Node would print an error with all its fields, some of which may be secret. */
 const toPrintable = (value: unknown) => (value instanceof Error ? { [inspect.custom]: () => describe(value) } : value)
 
 function describe(error: unknown): string {
@@ -26,7 +26,7 @@ function describeOne(error: Error): string {
   const fields = JSON.stringify(getPublicFields(error))
   if (error instanceof Exception && !error.message) error.message = fields
   const stack = error.stack ?? error.message
-  // The stack keeps the message that the error had when it was first printed.
+  // `stack` contains the message from when it was first read. The message may have changed since.
   const text = stack.includes(error.message) ? stack : `${error.name}: ${error.message}\n${stack}`
   return fields === '{}' || text.includes(fields) ? text : `${text}\n    ${fields}`
 }

@@ -1,4 +1,4 @@
 import type { InjectionKey } from '../registry/ObjectFactory.ts'
 
-/** The folder of the log files, once it exists. */
+/** Folder of the log files. Registered once the folder exists. */
 export const kLogRoot: InjectionKey<string> = Symbol('LogRoot')

@@ -5,7 +5,7 @@ const memberNames = ['access_?token', 'refresh_?token', 'id_?token', 'password']
 
 const quote = '\\\\*["\'`]'
 const separator = `(?:${quote})?\\s*[:=,]\\s*`
-// Pages and servers choose what is logged. So no text may fit in several ways: the time to try them all has no end.
+// Pages and servers influence what is logged. To rule out catastrophic backtracking, a text must match in one way only.
 const quotedValue = `(${quote})(?:(?!\\3)(?:\\\\+[^\\\\\\n]|[^\\\\\\n]))*\\3`
 const list = '\\[[^\\]]*\\]?'
 const bareValue = '[^\\s"\'`&,;\\]}][^\\r\\n"\'`&,\\]}]*'
@@ -15,14 +15,14 @@ const namedSecret = new RegExp(`\\b(${[...headerNames, ...memberNames].join('|')
 const optionValue = /(--\w*token\s+)\S+/gi
 const bearerToken = /\bBearer\s+[\w.~+/=-]+/gi
 const userInfo = /(?<=\w:\/\/)[^\s"'`/?#@]+(?=@)/g
-// Whole words alone, so that a long one is looked at once. "icon@2x.png" and "lib@1.2.jar" are files.
+// Matches only at the start of a word, so that long words are read once. "icon@2x.png" and "lib@1.2.jar" are files.
 const mailAddress = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+(?:@|%40)(?!\d+(?:x\.|\.\d))(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
 const playerId = /(?<=\/profile\/)[\da-f-]{32,36}/gi
 const query = /(\w:\/\/(?:(?!\w:\/\/)[^\s"'`<>?#])+\?)([^\s"'`<>#]+)/g
 
 /**
- * Takes out of a text what would let its reader act for the user: tokens, cookies, passwords, what addresses carry. And who
- * the user is: their e-mail address, the ids of accounts, which are addresses too, and those of players.
+ * Masks everything in a text with which its reader could act for the user (tokens, cookies, passwords, values in URLs), or find
+ * out who the user is: e-mail addresses, which are also the ids of accounts, and the ids of players.
  */
 export function maskSecrets(text: string): string {
   return text
@@ -35,7 +35,7 @@ export function maskSecrets(text: string): string {
     .replace(query, (_match, address: string, values: string) => address + values.replace(/=[^&]+/g, `=${MASK}`))
 }
 
-/** The same headers, as a record or a flat list of names and values, without what they would give away. */
+/** Masks the values of secret headers in a record, or in a flat list of names and values. */
 export function maskHeaders<Headers extends object>(headers: Headers): Headers {
   const isSecret = (name: unknown) => headerNames.includes(String(name).toLowerCase())
   if (Array.isArray(headers)) {

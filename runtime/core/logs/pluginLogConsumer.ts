@@ -12,16 +12,16 @@ import { getOlderPath, LogSink, type LogLevel } from './LogSink.ts'
 const CLEANUP_DELAY = 60 * 1000
 const MAX_ZIP_AGE = 7 * 24 * 60 * 60 * 1000
 
-/** Writes the log records of the whole program into files, one for each destination. */
+/** Writes all log records of the main process into files, one for each destination. */
 export function pluginLogConsumer(app: LauncherApp) {
   const root = resolve(app.appDataPath, 'logs')
   const sinks = new Map<string, LogSink>()
   let hasFailure = false
 
   const folder = makeFolder(root).then(() => root)
-  // They tell who plays, and where. Not every disk knows owners.
+  // Other users of the machine must not read the logs: they tell who plays, and where. Some file systems have no permissions.
   void folder.then(() => chmod(root, 0o700)).catch(() => {})
-  // Without its file a sink would only collect lines.
+  // Without a file, the sink would collect lines forever.
   const openSink = (sink: LogSink) => sink.init(folder).catch(() => sink.dispose())
 
   function write(level: LogLevel, destination: string, tag: string, message: string) {
@@ -54,7 +54,7 @@ export function pluginLogConsumer(app: LauncherApp) {
   })
 }
 
-/** Packs the logs of a run with errors, since the next run begins new ones. */
+/** Zips the logs of a run with errors, as the next run replaces them. */
 async function keepLogs(root: string, sinks: LogSink[]) {
   const task = new ZipTask(join(root, `${new Date().toISOString().replaceAll(':', '!')}.zip`))
   for (const sink of sinks) {
@@ -74,7 +74,7 @@ async function removeOldZips(root: string) {
       const { mtimeMs } = await stat(path)
       if (Date.now() - mtimeMs > MAX_ZIP_AGE) await unlink(path)
     } catch {
-      // It is gone already, or stays for the next run.
+      // The file is already gone, or the next run will delete it.
     }
   }
 }

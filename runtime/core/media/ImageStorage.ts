@@ -7,13 +7,13 @@ import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists } from '../../files/presence.ts'
 
-/** Keeps the icons of mods, packs and instances, each once, named by the digest of its content. */
+/** Stores the icons of mods, packs and instances. Each file is named by the SHA-1 of its content, so equal icons are stored once. */
 export class ImageStorage {
   readonly #folder: Promise<unknown>
 
   constructor(readonly root: string) {
     this.#folder = makeFolder(root)
-    // Whoever adds an image learns that there is no folder for it.
+    // `addImage` awaits the same promise and reports its error.
     this.#folder.catch(() => {})
   }
 
@@ -21,7 +21,7 @@ export class ImageStorage {
     return join(this.root, sha1)
   }
 
-  /** Takes an image in and answers with the address under which pages find it. */
+  /** Stores an image and resolves with its URL for pages. */
   async addImage(pathOrData: string | Uint8Array): Promise<string> {
     await this.#folder
     let sha1: string
@@ -31,20 +31,19 @@ export class ImageStorage {
       if (!(await exists(this.getPath(sha1)))) await linkOrCopyFile(source, this.getPath(sha1))
     } else {
       sha1 = createHash('sha1').update(pathOrData).digest('hex')
-      // A new folder of mods brings hundreds, and nothing is lost if one does not outlive a power failure: so nobody waits
-      // until they are on the disk.
+      // Written without `fsync`: a new folder of mods brings hundreds of icons, and one that a power failure destroys can be stored again.
       if (!(await exists(this.getPath(sha1)))) await this.write(this.getPath(sha1), (beside) => writeFile(beside, pathOrData))
     }
     return `http://launcher/image/${sha1}`
   }
 
-  /** @param make writes the image to the path that it gets */
+  /** @param make writes the image to the given path */
   async write(path: string, make: (beside: string) => Promise<unknown>) {
     await this.#folder
     try {
       await replaceBy(path, make)
     } catch (error) {
-      // Somebody else with the same image was quicker, and Windows replaces no file that a page is reading.
+      // The same image may have been added at the same time. Windows does not replace a file that a page is reading.
       if (!(await exists(path))) throw error
     }
   }

@@ -1,12 +1,12 @@
 import { open } from 'node:fs/promises'
 
-/** Far more than any program writes before the part of a JPEG that tells its size. */
+/** Limit for the segments of a JPEG before the one with its size. Programs write far fewer. */
 const MAX_JPEG_PARTS = 1000
 
 type Read = (position: number, length: number) => Promise<Buffer>
 
 /**
- * How many pixels a picture unpacks to, by what it says at its beginning; 0 for the kinds that nobody makes icons of.
+ * Number of pixels of an image, read from its header; 0 for unknown formats.
  * @param picture its path or its bytes
  */
 export async function countPixels(picture: string | Uint8Array): Promise<number> {
@@ -35,7 +35,7 @@ function countByHead(head: Buffer): number {
   return 0
 }
 
-/** Each of the three kinds has the size elsewhere: pictures with more to them than pixels, without losses, and with losses. */
+/** WebP has three formats with different headers: extended (X), lossless (L) and lossy. */
 function countInWebP(head: Buffer, kind: string): number {
   if (kind === 'X') return (head.readUIntLE(24, 3) + 1) * (head.readUIntLE(27, 3) + 1)
   if (kind === 'L') return ((head.readUInt32LE(21) & 0x3fff) + 1) * (((head.readUInt32LE(21) >> 14) & 0x3fff) + 1)
@@ -49,7 +49,7 @@ async function countInJpeg(read: Read): Promise<number> {
     const marker = bytes[1]!
     const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
     if (isFrame) return bytes.readUInt16BE(5) * bytes.readUInt16BE(7)
-    // Any part may have more of these in front.
+    // Any number of 0xff bytes may precede a segment.
     position += marker === 0xff ? 1 : 2 + bytes.readUInt16BE(2)
   }
   return Infinity

@@ -1,7 +1,7 @@
 import { dropAnswer, type LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { readWhole } from '../protocol/readWhole.ts'
 
-/** The picture at an address by which pages show it; nothing when there is none. */
+/** Loads an image from a URL that pages can use. Resolves with nothing if there is no image. */
 export async function fetchPicture(protocol: LauncherProtocolHandler, url: string): Promise<Buffer | undefined> {
   const answer = await protocol.handle({ url })
   const { status, body } = answer

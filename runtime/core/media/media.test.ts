@@ -69,7 +69,7 @@ test('an image is stored once and found under its address', async () => {
   await expect(storage.addImage(join(root, 'missing'))).rejects.toMatchObject({ code: 'ENOENT' })
 })
 
-/** How pictures of each kind begin that are 20,000 pixels wide and high, or as large as their kind can be. */
+/** Headers of images with 20,000 pixels in each direction, or the maximum of the format. */
 const LARGE = {
   png: '89504e470d0a1a0a0000000d4948445200004e2000004e20',
   gif: '474946383961204e204e',

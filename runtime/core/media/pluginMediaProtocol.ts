@@ -9,7 +9,7 @@ import { answerWithFile, answerWithPicture } from './fileAnswer.ts'
 
 const INLINE_PNG = 'image/png;base64,'
 
-/** Shows pages the pictures, films and sounds of this machine, and the files of themes. */
+/** Serves the user's images, videos and sounds to pages, and the files of themes. */
 export function pluginMediaProtocol(app: LauncherApp) {
   const themes = join(app.appDataPath, 'themes')
 
@@ -18,7 +18,7 @@ export function pluginMediaProtocol(app: LauncherApp) {
     if (host !== 'launcher') return
     if (pathname.startsWith('/media')) {
       const path = normalise(searchParams.get('path') ?? '')
-      // Some pages encode the path twice; but a "%" may as well belong to the file's name.
+      // Some pages encode the path twice. But a "%" may also be part of the file's name.
       const file = (await exists(path)) ? path : decodePercents(path)
       await answerWithMedia(context, file, /^(image|video|audio)\//)
     } else if (pathname.startsWith('/theme-media')) {
@@ -41,7 +41,7 @@ async function answerWithMedia(context: ProtocolContext, file: string | undefine
   else answerWithFile(context.response, file!, type)
 }
 
-/** Takes off the slash that addresses put in front of a drive letter, or in front of an absolute path. */
+/** Removes the slash that URLs have before a drive letter or an absolute path. */
 function normalise(path: string): string {
   return process.platform === 'win32' ? path.replace(/^\//, '') : path.replace(/^\/\//, '/')
 }

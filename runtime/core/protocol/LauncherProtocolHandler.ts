@@ -7,44 +7,44 @@ export interface ProtocolRequest {
   url: URL
   headers: Record<string, string>
   body?: ProtocolBody
-  /** Tells that the answer is wanted no more. Whoever passes the request on passes this on, too. */
+  /** Aborted when the answer is no longer wanted. A handler that forwards the request has to forward the signal, too. */
   signal?: AbortSignal
 }
 
 export interface ProtocolResponse {
-  /** Set by whoever answers the request. */
+  /** Set by the handler that answers the request. */
   status?: number
   headers: Record<string, string>
   body?: ProtocolBody
 }
 
-/** A request as callers write it: all but the address may be left out. */
+/** A request with optional fields, except the URL. */
 export type ProtocolInput = Omit<Partial<ProtocolRequest>, 'url'> & { url: string | URL }
 
 export type ProtocolAnswer = ProtocolResponse & { status: number }
 
-/** For an answer that nobody will read: its stream would hold a file or a connection for ever. */
+/** Closes the stream of an answer that is not read. Otherwise its file or connection would stay open. */
 export function dropAnswer({ body }: ProtocolResponse) {
   if (body instanceof Readable) body.destroy()
 }
 
 export interface ProtocolContext {
   request: ProtocolRequest
-  /** Shared by all handlers of the request: a later one may overwrite what an earlier one set. */
+  /** Shared by all handlers of the request. A later handler may overwrite the fields. */
   response: ProtocolResponse
-  /** Runs another context through the handlers, to answer this request with the answer to another one. */
+  /** Passes another request to the handlers, to use its answer for this one. */
   handle(context: ProtocolContext): Promise<void>
 }
 
-/** Answers a request by setting fields of `context.response`, or leaves it to the next one. */
+/** Answers a request by setting fields of `context.response`, or leaves it to the next handler. */
 type ProtocolHandler = (context: ProtocolContext) => unknown
 
-/** Routes every address that the launcher answers itself or passes on. Schemes are written without their colon. */
+/** Passes requests to the handler for their URL scheme. Schemes are registered without the colon. */
 export class LauncherProtocolHandler {
   private readonly handlers: { scheme: string; handler: ProtocolHandler }[] = []
   private readonly sinks = new Map<string, ProtocolHandler>()
 
-  /** @param sink whether the handler comes after all others of its scheme, such as the one that goes to the network */
+  /** @param sink whether the handler runs after all others of its scheme, such as the one that sends the request to the internet */
   registerHandler(scheme: string, handler: ProtocolHandler, sink = false) {
     if (!sink) {
       this.handlers.push({ scheme, handler })
@@ -54,7 +54,7 @@ export class LauncherProtocolHandler {
     this.sinks.set(scheme, handler)
   }
 
-  /** @param request an address without a scheme is one of the launcher's own */
+  /** @param request a URL without a scheme belongs to the launcher itself */
   async handle({ method = 'GET', url, headers = {}, body, signal }: ProtocolInput): Promise<ProtocolAnswer> {
     const context: ProtocolContext = {
       request: { method, url: new URL(url, 'tarq://launcher'), headers, body, signal },

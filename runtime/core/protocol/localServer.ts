@@ -6,10 +6,10 @@ import { pipeline } from 'node:stream/promises'
 import { isSystemError } from '../../files/presence.ts'
 import type { LauncherProtocolHandler, ProtocolAnswer } from './LauncherProtocolHandler.ts'
 
-/** The names under which programs of this machine may address the server. */
+/** Values of the `Host` header that local programs use. */
 const LOCAL_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i
 
-/** Lets programs outside the launcher, such as the browser after a login or the game, reach the launcher's routes. */
+/** Creates the server through which other local programs, such as the browser after a sign-in or the game, reach the launcher. */
 export function createLocalServer(protocol: LauncherProtocolHandler): Server {
   return createServer(async (request, response) => {
     try {
@@ -26,17 +26,17 @@ export function createLocalServer(protocol: LauncherProtocolHandler): Server {
 
 async function answer(protocol: LauncherProtocolHandler, request: IncomingMessage): Promise<ProtocolAnswer> {
   const { method, url: target = '/', headers } = request
-  // A web page can point a name of its own at this machine, and then read the answers as if they were its own.
+  // Protection from DNS rebinding: a website can point its own domain to this machine, and could then read the answers.
   if (!LOCAL_HOST.test(headers.host ?? '')) return { status: 403, headers: {} }
-  // Any other form names a host, which would make this server an open proxy.
+  // Other targets name a host. Without this check, the server would be an open proxy.
   if (!/^\/(?!\/)/.test(target)) return { status: 400, headers: {} }
   const url = new URL(target, 'tarq://launcher')
-  // Every web page can send a request here, and none may choose which page gets the launcher's services.
+  // This route opens a launcher page, which can call the services. Any website can send requests to this server.
   if (url.pathname === '/app') return { status: 404, headers: {} }
   return protocol.handle({ method, url, headers: headers as Record<string, string>, body: request })
 }
 
-/** Makes the server listen, for this machine only, on the first free port of a series; on any free one when all are taken. */
+/** Makes the server listen on 127.0.0.1, on the first free port of a series, or on any free port if all are taken. */
 export async function listen(server: Server, port: number, nextPort: (port: number) => number): Promise<number> {
   while (port <= 65535 && !(await tryToListen(server, port))) port = nextPort(port)
   if (!server.listening) await tryToListen(server, 0)
@@ -48,7 +48,7 @@ async function tryToListen(server: Server, port: number): Promise<boolean> {
     await once(server.listen(port, '127.0.0.1'), 'listening')
     return true
   } catch (error) {
-    // Windows reserves ranges of ports for itself and refuses them with EACCES.
+    // Windows reserves ranges of ports and refuses them with EACCES.
     if (isSystemError(error, 'EADDRINUSE', 'EACCES')) return false
     throw error
   }

@@ -1,9 +1,9 @@
 import { InternalError } from '#shared/exceptions/AnyError'
 
-/** The longest lists have some ten megabytes. What has no end would take all memory, and the player could not tell why. */
+/** Limit for an answer in memory, in bytes. The longest lists have some 10 MB. An endless answer would use up all memory. */
 const MAX_SIZE = 128 * 1024 * 1024
 
-/** All of an answer from outside at once. */
+/** Reads an answer from another server into memory. Rejects if it is too long. */
 export async function readWhole(body: AsyncIterable<Uint8Array>): Promise<Buffer> {
   const chunks: Uint8Array[] = []
   let size = 0
@@ -15,10 +15,10 @@ export async function readWhole(body: AsyncIterable<Uint8Array>): Promise<Buffer
   return Buffer.concat(chunks)
 }
 
-/** The same answer, which ends with a failure when somebody reads too much of it at once. As a stream, it may have any length. */
+/** Lets `text`, `json` and `arrayBuffer` of an answer reject if it is too long. Reading it as a stream has no limit. */
 export function limitAnswer(answer: Response): Response {
   const read = async () => (answer.body ? readWhole(answer.body) : Buffer.alloc(0))
-  // As opposed to the text of a buffer, without the mark that some put in front.
+  // Unlike `Buffer.toString`, this removes a byte order mark.
   const text = async () => new TextDecoder().decode(await read())
   return Object.assign(answer, {
     text,

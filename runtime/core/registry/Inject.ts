@@ -1,10 +1,10 @@
 import { kParams, type InjectableClass, type RegistryKey } from './ObjectFactory.ts'
 
-/** Tells the registry what to pass for this constructor parameter. */
+/** Sets the registry key for this parameter of a constructor. */
 export function Inject(key: RegistryKey<any>) {
   return (target: object, _method: string | symbol | undefined, position: number) => {
     const injectable = target as InjectableClass
-    // A subclass declares its own parameters and must not write into its base's list.
+    // A subclass needs a list of its own, or it would change that of its base class.
     if (!Object.hasOwn(injectable, kParams)) injectable[kParams] = []
     injectable[kParams]![position] = key
   }

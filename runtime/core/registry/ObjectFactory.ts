@@ -1,33 +1,33 @@
 import { InternalError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 
-/** A symbol that names a value of a known type. */
+/** Symbol for a value of a known type. */
 export type InjectionKey<Value> = symbol & { readonly __value?: Value }
 
 export type Class<Instance> = new (...args: any[]) => Instance
 
 export type RegistryKey<Value> = InjectionKey<Value> | Class<Value>
 
-/** Where a class keeps the registry keys of its constructor's parameters, by position. */
+/** Property of a class with the registry keys of its constructor's parameters. */
 export const kParams = Symbol('params')
 
 export type InjectableClass = { [kParams]?: (RegistryKey<unknown> | undefined)[] }
 
 interface Entry {
   signal: PromiseSignal<any>
-  /** Whether a value was registered or its build has begun; false while callers only wait for it. */
+  /** Whether there is a value, or one is being created. False while callers only wait for it. */
   handled: boolean
-  /** Makes the value for the first who asks. */
+  /** Creates the value when it is first requested. */
   make?: () => Promise<any>
 }
 
 const isClass = (key: RegistryKey<unknown>): key is Class<unknown> => typeof key === 'function'
 
-/** Where the parts of the main process offer what they have and ask for what they need, in any order. */
+/** Registry in which the parts of the main process offer and request values by key, in any order. */
 export class ObjectFactory {
   private readonly entries = new Map<RegistryKey<unknown>, Entry>()
 
-  /** Offers a value. The first value of a key is the one that every caller sees. */
+  /** Offers a value. If a key is registered twice, the first value counts. */
   register<Value>(key: RegistryKey<Value>, value: Value): this {
     const entry = this.entries.get(key) ?? this.createEntry(key)
     entry.handled = true
@@ -35,7 +35,7 @@ export class ObjectFactory {
     return this
   }
 
-  /** Offers a value that is costly and is made only once somebody asks for it. */
+  /** Offers a value that is only created when it is first requested. */
   registerOnDemand<Value>(key: RegistryKey<Value>, make: () => Promise<Value>): this {
     const entry = this.entries.get(key)
     if (entry) entry.signal.accept(make())
@@ -43,17 +43,17 @@ export class ObjectFactory {
     return this
   }
 
-  /** Whether anybody has offered the key or waits for it. */
+  /** Whether the key has been offered or requested. */
   has(key: RegistryKey<unknown>): boolean {
     return this.entries.has(key)
   }
 
-  /** Like `get`, but answers with nothing when nobody has mentioned the key so far. */
+  /** Like `get`, but resolves with nothing if the key has never been offered or requested. */
   async getIfPresent<Value>(key: RegistryKey<Value>): Promise<Value | undefined> {
     return this.entries.get(key)?.signal.promise
   }
 
-  /** Waits until the key is offered, without end if it never is. */
+  /** Waits until the key is offered, possibly forever. */
   get<Value>(key: RegistryKey<Value>): Promise<Value> {
     const entry = this.entries.get(key) ?? this.createEntry(key)
     const { make } = entry
@@ -62,7 +62,7 @@ export class ObjectFactory {
     return entry.signal.promise
   }
 
-  /** Like `get`, but builds a class that nobody has offered or begun to build. */
+  /** Like `get`, but creates an instance if the key is a class that is neither offered nor being created. */
   getOrCreate<Value>(key: RegistryKey<Value>): Promise<Value> {
     const entry = this.entries.get(key) ?? this.createEntry(key)
     if (!entry.handled && isClass(key)) {
@@ -74,7 +74,7 @@ export class ObjectFactory {
 
   private createEntry(key: RegistryKey<unknown>): Entry {
     const entry: Entry = { signal: createPromiseSignal(), handled: false }
-    // A failed build is kept for later callers; without this it would also count as an unhandled rejection.
+    // An error is kept for later callers. This line keeps it from counting as an unhandled rejection.
     entry.signal.promise.catch(() => {})
     this.entries.set(key, entry)
     return entry

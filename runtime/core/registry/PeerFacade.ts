@@ -2,13 +2,13 @@ import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InjectionKey } from './ObjectFactory.ts'
 
-/** What the main process asks about connected players. It is there once the multiplayer view has been used. */
+/** Access to connected players for the main process. Registered by `PeerService`, which is created when it is first used. */
 interface PeerFacade {
-  /** The connected player with this name or id, as the player's own launcher describes them. */
+  /** Profile of the connected player with this name or id, as reported by that player's launcher. */
   queryGameProfile(nameOrId: string): GameProfileAndTexture | undefined
-  /** Where to download a file that a peer shares, from its "peer:" address. */
+  /** URL for downloading a file that a friend shares, from its "peer:" URL. */
   getHttpDownloadUrl(url: string): string
-  /** Files of a peer as they are shared now, which may be long after they were first asked for; nothing when they are not. */
+  /** Asks a friend again for files that were listed earlier. Resolves with nothing if they are no longer shared. */
   getSharedNow(files: InstanceFile[]): Promise<InstanceFile[] | undefined>
 }
 

@@ -1,14 +1,14 @@
 import type { InjectionKey } from './ObjectFactory.ts'
 
-/** Switches of features, by name. Whoever holds the record sees later changes, too. */
+/** Feature switches by name. The record is updated later, so read a switch when it is needed. */
 export interface Flights {
-  /** The client ids of the launcher at authentication servers, by host. */
+  /** The launcher's client ids at authentication servers, by host. */
   yggdrasilClients?: Record<string, string>
-  /** Whether the resource database runs on a thread of its own. */
+  /** Whether the resource database runs in its own thread. */
   enableResourceDatabaseWorker?: boolean
-  /** Whether starts of the game are left out of the usage statistics. */
+  /** Whether the usage statistics leave out starts of the game. */
   disableMinecraftRunLog?: boolean
-  /** Whether every Java that is installed is a Zulu build. */
+  /** Whether only Zulu builds of Java are installed. */
   forceZuluJre?: boolean
   [name: string]: unknown
 }

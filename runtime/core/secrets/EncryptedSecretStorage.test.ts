@@ -36,7 +36,7 @@ test('without a keyring nothing is written, and what was there stays', async () 
   const key = randomBytes(32)
   await open(key).put(...account, 'first')
   await open().put(...account, 'second')
-  // Whoever took it for missing would sign the player out.
+  // If the secret counted as missing, the user would be signed out.
   await expect(open().get(...account)).rejects.toBeInstanceOf(KeyringError)
   expect(await open().get('tarq', 'nobody')).toBeUndefined()
   expect(await open(key).get(...account)).toBe('first')
@@ -60,7 +60,7 @@ test('what was put while the keyring was locked is stored once it is unlocked, a
   isLocked = true
   await storage.put(...account, 'second')
   isLocked = false
-  // As at the end of the program.
+  // The launcher does the same when it quits.
   await storage.storeWaiting()
   expect(await open(key).get(...account)).toBe('second')
   expect(await readdir(join(folder, 'secret'))).toHaveLength(1)

@@ -10,16 +10,16 @@ const CIPHER = 'aes-256-gcm'
 const IV_LENGTH = 12
 const TAG_LENGTH = 16
 
-/** @param onLate is called when the key is there after all, though it took too long to wait for it */
+/** @param onLate called if the keyring answers after the timeout */
 type GetKey = (onLate?: () => void) => Promise<Buffer>
 
-/** Keeps each secret in a file of its own, encrypted with a key that only the user's keyring holds. */
+/** Stores each secret in its own file, encrypted with a key from the user's keyring. */
 export class EncryptedSecretStorage implements SecretStorage {
-  /** The secrets that are not stored yet, by their files. */
+  /** Secrets that are not stored yet, by file. */
   readonly #waiting = new Map<string, string>()
   #storing = Promise.resolve()
 
-  /** @param getKey answers with the key of 32 bytes, and fails while there is no keyring that gives it */
+  /** @param getKey resolves with the key of 32 bytes, and rejects while the keyring is missing or locked */
   constructor(
     private readonly folder: string,
     private readonly getKey: GetKey,
@@ -32,12 +32,12 @@ export class EncryptedSecretStorage implements SecretStorage {
     try {
       return decrypt(content, key)
     } catch {
-      // It is damaged, or was encrypted with a key that the keyring no longer has: the user has to enter it again.
+      // The file is damaged, or the keyring has lost its key. The user has to enter the secret again.
       return undefined
     }
   }
 
-  /** Stores nothing rather than readable text: without a keyring the secret waits for one, as long as the program runs. */
+  /** Without a keyring the secret is kept in memory until there is one, and never written as plain text. */
   async put(service: string, account: string, value: string): Promise<void> {
     const file = this.getFile(service, account)
     if (value) {
@@ -49,14 +49,14 @@ export class EncryptedSecretStorage implements SecretStorage {
     await unlink(file).catch(() => {})
   }
 
-  /** Stores what could not be stored before: the player may have unlocked the keyring meanwhile. */
+  /** Stores the secrets that had no key before. The user may have unlocked the keyring meanwhile. */
   async storeWaiting(): Promise<void> {
     if (!this.#waiting.size) return
     try {
       const key = await this.getKey(() => this.storeWaiting())
       await (this.#storing = this.#storing.then(() => this.#store(key)))
     } catch {
-      // Callers keep the secrets in memory, so that nothing is lost while the program runs.
+      // Callers keep their secrets in memory, so nothing is lost while the launcher runs.
     }
   }
 

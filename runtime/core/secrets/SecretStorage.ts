@@ -1,13 +1,13 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 
-/** Keeps the user's secrets out of plain files. */
+/** Stores the user's secrets encrypted. */
 export interface SecretStorage {
   /**
-   * Fails with a `KeyringError` when there is a secret that cannot be read now. It is not lost.
-   * @returns nothing when there is none
+   * Rejects with a `KeyringError` if there is a secret that cannot be read at the moment.
+   * @returns undefined if there is no secret
    */
   get(service: string, account: string): Promise<string | undefined>
-  /** An empty value removes the secret. Never fails: callers keep the secret for as long as the program runs. */
+  /** An empty value deletes the secret. Never rejects: callers keep the secret in memory while the launcher runs. */
   put(service: string, account: string, value: string): Promise<void>
 }
 

@@ -4,13 +4,13 @@ import { KeyringError } from './SecretStorage.ts'
 
 const NO_KEYRING = 'The system has no keyring, or it is locked. Until it is there, sign-ins can be neither renewed nor kept.'
 
-/** How long to wait for a player who is asked to unlock the keyring, and how long to leave one alone who does not. */
+/** Timeout for the keyring, in ms, while the user may be asked to unlock it. After a failure, the next attempt waits as long. */
 const PATIENCE = 10_000
 
 /**
- * Finds the key of this user's secrets in the system's keyring, and puts a new one there the first time.
- * @param onUnavailable hears once why there is no keyring
- * @returns what gives the key, or fails with a `KeyringError`
+ * Reads the key for this user's secrets from the system's keyring, or stores a new one there.
+ * @param onUnavailable called once, if there is no keyring
+ * @returns a function that resolves with the key or rejects with a `KeyringError`
  */
 export function createKeyringKey(
   name: string,
@@ -20,7 +20,7 @@ export function createKeyringKey(
   let key: Promise<Buffer> | undefined
   let isReported = false
 
-  /** The answer may still come when nobody waits for it any more. */
+  /** Asks the keyring. Its answer still counts if it comes after the timeout. */
   function ask(): Promise<Buffer> {
     const answer = read(name)
     answer.catch(async () => {
@@ -54,7 +54,7 @@ async function failAfter(time: number, signal: AbortSignal): Promise<never> {
 
 async function readKey(name: string): Promise<Buffer> {
   const { AsyncEntry } = await import('@napi-rs/keyring')
-  // On Linux, the kernel's own keyring would take its place where there is no other, but it forgets everything at a restart.
+  // Without this option, the library may use the kernel's keyring on Linux, which loses everything at a restart.
   const entry = new AsyncEntry(name, 'secret-storage-key', { linux: { store: 'secret-service' } })
   const stored = await entry.getPassword()
   if (stored) return Buffer.from(stored, 'base64')

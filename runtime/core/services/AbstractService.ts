@@ -6,7 +6,7 @@ import type { LauncherApp } from '../LauncherApp.ts'
 import type { Logger } from '../logs/Logger.ts'
 import { getServiceKey } from './ExposeServiceKey.ts'
 
-/** The base of everything that pages can call. Its events reach the pages that listen to them, as well as the main process. */
+/** Base class of services, whose methods pages can call. Events reach listeners in the main process and in pages. */
 export abstract class AbstractService extends EventEmitter {
   protected readonly logger: Logger
   readonly log: Logger['log']
@@ -29,17 +29,17 @@ export abstract class AbstractService extends EventEmitter {
     return this.app.mutex
   }
 
-  /** A path below the launcher's own data folder. */
+  /** Resolves a path in the launcher's own data folder. */
   protected getAppDataPath = (...parts: string[]) => join(this.app.appDataPath, ...parts)
 
-  /** A path below the folder that the game's own launcher uses. */
+  /** Resolves a path in the folder of the game's official launcher. */
   protected getMinecraftPath = (...parts: string[]) => join(this.app.minecraftDataPath, ...parts)
 
   protected get minecraftPath() {
     return this.app.minecraftDataPath
   }
 
-  /** Runs the initializer once; calls made meanwhile share its outcome. After a failure, the next one begins anew. */
+  /** Runs the initializer once, also for simultaneous calls. After an error, the next call runs it again. */
   initialize(): Promise<void> {
     if (!this.initializeSignal) {
       this.initializeSignal = createPromiseSignal()
@@ -64,7 +64,7 @@ export abstract class AbstractService extends EventEmitter {
 
   override emit(event: string, ...args: unknown[]): boolean {
     this.app.controller.tellPages(getServiceKey(this.constructor), event, args)
-    // Node throws an "error" that nobody hears; here it is an event like others, which windows may have heard.
+    // Without a listener, Node would throw for the event "error". For services it is an ordinary event, which pages may have heard.
     return this.listenerCount(event) > 0 && super.emit(event, ...args)
   }
 }

@@ -2,7 +2,7 @@ import type { ServiceKey } from '#shared/services/ServiceKey'
 
 type ServiceClass = { ServiceKey?: ServiceKey }
 
-/** Gives a service class the key by which pages call it. */
+/** Sets the key with which pages call a service. */
 export function ExposeServiceKey(key: ServiceKey<any, any>) {
   return (service: object) => {
     ;(service as ServiceClass).ServiceKey = key

@@ -3,8 +3,8 @@ import type { AbstractService } from './AbstractService.ts'
 type LockKeys = string | string[] | ((this: any, ...args: any[]) => string | string[])
 
 /**
- * Runs a method only while it holds the locks of the given keys. Locks are not re-entrant.
- * @param keys the keys, or a function that makes them from the method's arguments
+ * Holds the locks of the given keys while the method runs. A method that calls another one with the same lock would wait forever.
+ * @param keys the keys, or a function that derives them from the method's arguments
  */
 export function Lock(keys: LockKeys) {
   return (_service: object, name: string, descriptor: TypedPropertyDescriptor<(...args: any[]) => Promise<any>>) => {

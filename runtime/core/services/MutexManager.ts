@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events'
 import { Mutex } from 'async-mutex'
 
-/** The locks of files that several services touch, one for each key text. "wait" tells that somebody has to wait for one. */
+/** Locks for files that several services use, by key. Emits "wait" when a caller has to wait for a lock. */
 export class MutexManager extends EventEmitter<{ wait: [] }> {
-  /** The keys of the locks that are waited for, once for each who waits. */
+  /** Keys of the locks that callers wait for, once for each caller. */
   readonly awaited: string[] = []
   private readonly all = new Map<string, Mutex>()
 
@@ -13,7 +13,7 @@ export class MutexManager extends EventEmitter<{ wait: [] }> {
     return mutex
   }
 
-  /** Runs the work while it holds all of these locks. They are asked for in one step: one after another could deadlock. */
+  /** Runs the work while holding all these locks. They are requested at the same time: one after another could deadlock. */
   async runExclusive<Result>(keys: string[], work: () => Promise<Result>): Promise<Result> {
     const held = keys.filter((key) => this.of(key).isLocked())
     this.awaited.push(...held)

@@ -8,8 +8,8 @@ function getServiceSingletonKey(service: string, method: string, params?: unknow
 }
 
 /**
- * Lets calls made while the method runs share that run.
- * @param param the part of the arguments that tells runs apart; calls with the same text share one
+ * A call that is made while the method is already running returns the result of that run.
+ * @param param derives a key from the arguments. Only calls with the same key share a run
  */
 export function Singleton(param: (this: any, ...args: any[]) => unknown = IGNORE_PARAMS) {
   const running = new Map<string, Promise<any>>()

@@ -1,7 +1,7 @@
 import type { LauncherApp } from '../LauncherApp.ts'
 import { AbstractService } from './AbstractService.ts'
 
-/** The base of services that own a state which windows mirror. */
+/** Base class of services with a shared state. */
 export abstract class StatefulService<State> extends AbstractService {
   readonly state: State
 

@@ -11,10 +11,10 @@ import { getServiceKey } from './ExposeServiceKey.ts'
 import { kFindService, type FindService } from './findService.ts'
 import { StatefulService } from './StatefulService.ts'
 
-/** The answer to a service call: one of the two. */
+/** Answer to a service call: either a result or an error. */
 type ServiceReply = { result: unknown } | { error: SerializedError | SerializedError[] }
 
-/** Lets pages call the methods of the given services. A service is built by the first call to it. */
+/** Lets pages call the methods of these services. The first call creates the service. */
 export function pluginServicesHandler(services: Class<AbstractService>[]): LauncherAppPlugin {
   return function pluginServicesHandler(app) {
     const states = new ServiceStateManager(app)
@@ -72,7 +72,7 @@ class ServiceDispatcher {
 
   async getService(key: string, method: string): Promise<AbstractService> {
     const existing = this.instances.get(key)
-    // Only the call that builds a service waits until it is initialised. Methods that need more wait by themselves.
+    // Only the first call waits for the service's initialization. Other methods wait by themselves if they have to.
     if (existing) return existing
     const type = this.registered.get(key)
     if (!type) throw new InternalError('ServiceNotFoundError', `Cannot execute service call ${method} from service ${key}.`)
@@ -90,12 +90,12 @@ class ServiceDispatcher {
     this.logger.warn(`Error during service call ${key}.${method}:`)
     this.logger.error(error instanceof Error ? error : createUnknownError(error), key)
     const record = await getSerializedError(await explainEach(error))
-    // Only the caller gets the arguments back: they may hold a password, so they are in no log.
+    // The page gets its arguments back with the error. They may contain a password, so they are not logged.
     return Array.isArray(record) ? record : { ...record, payload: args, serviceMethod: method }
   }
 }
 
-/** Pages can call what a service class declares, but nothing that every service has. */
+/** Pages can only call methods that the service's own class declares, not those of the base classes. */
 function isCallable(service: AbstractService, method: string): boolean {
   const declared = method in Object.getPrototypeOf(service) && !(method in StatefulService.prototype)
   return declared && typeof (service as any)[method] === 'function'

@@ -1,4 +1,4 @@
-// Pages are not checked by the compiler when they run, and a wrong path could lead to the wrong folder.
+// Arguments from pages are not type-checked at runtime, and a wrong path could change the wrong folder.
 
 export function requireString(value: unknown): asserts value is string {
   if (typeof value !== 'string') throw new TypeError(`Require a string! But get ${typeof value} ${JSON.stringify(value)}`)

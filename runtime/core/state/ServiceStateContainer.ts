@@ -6,8 +6,8 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { WindowConnection } from './WindowConnection.ts'
 
 /**
- * Makes a state when a window first asks for it.
- * @returns the state, what to stop once no window holds it any more, and how to look again at what it stands for
+ * Creates a state when a window first requests it.
+ * @returns the state, a function that stops updating it when no window holds it any more, and one that updates it now
  */
 export type StateFactory<State> = (
   container: Pick<ServiceStateContainer, 'doAsyncOperation' | 'defineAsyncOperation'>,
@@ -15,15 +15,15 @@ export type StateFactory<State> = (
 
 const containers = new WeakMap<object, ServiceStateContainer>()
 
-/** One shared state: tells its mutations to those who listen, and to the windows that mirror it. */
+/** A shared state. Reports its mutations to listeners and to the windows that have a copy. */
 export class ServiceStateContainer<State extends object = any> {
-  /** How many operations of this state are running; windows show that it is busy. */
+  /** Number of running operations of this state. Windows show the state as busy while there are any. */
   semaphore = 0
   state?: SharedState<State>
 
   private readonly ready = createPromiseSignal<SharedState<State>>()
   private readonly listeners = new Emitter()
-  /** How often each window was given the state, and has not let go of it since. */
+  /** How often each window has got the state and not released it yet. */
   private readonly windows = new Map<WindowConnection, number>()
   private stopWatching?: () => unknown
   private revalidator?: () => Promise<void>
@@ -34,7 +34,7 @@ export class ServiceStateContainer<State extends object = any> {
     private readonly unregister: () => void,
     private readonly isStatic = false,
   ) {
-    // Whoever needs the state waits for it and hears of a failure; nobody may be waiting yet.
+    // Callers that await the state get its error. Without one, the error must not count as unhandled.
     this.promise.catch(() => {})
   }
 
@@ -46,7 +46,7 @@ export class ServiceStateContainer<State extends object = any> {
     return this.ready.promise
   }
 
-  /** Runs the factory. When that fails, this container is of no use any more: whoever asks next gets another. */
+  /** Creates the state. After an error, this container is removed, and the next request creates a new one. */
   async load(factory: StateFactory<State>) {
     try {
       const [state, dispose, revalidate] = await factory(this)
@@ -59,7 +59,7 @@ export class ServiceStateContainer<State extends object = any> {
     }
   }
 
-  /** Turns a plain record into the shared one. */
+  /** Turns a plain record into the shared state. */
   share(state: State): SharedState<State> {
     const type = state.constructor as StateClass
     const mutations = Object.fromEntries(type.mutations.map((name) => [name, (payload: unknown) => this.mutate(name, payload)]))
@@ -71,7 +71,7 @@ export class ServiceStateContainer<State extends object = any> {
     return this.state
   }
 
-  /** Runs a mutation that a window asks for. */
+  /** Runs a mutation that a window has requested. */
   async commit(name: string, payload: unknown) {
     const state = await this.promise
     if (!(state.constructor as StateClass).mutations.includes(name)) {
@@ -83,13 +83,13 @@ export class ServiceStateContainer<State extends object = any> {
   private mutate(name: string, payload: unknown) {
     const { prototype } = this.state!.constructor
     prototype[name].call(this.state, payload)
-    // Windows come first: a listener may run the next mutation, and they must see both in this order.
+    // Push to the windows first: a listener may run another mutation, and the windows need both in the right order.
     this.push('commit', this.id, name, payload)
     this.listeners.emit(name, payload)
     this.listeners.emit('*', name, payload)
   }
 
-  /** Shows the state as busy while the given work, which has already started, goes on. */
+  /** Shows the state as busy until the given operation is finished. */
   doAsyncOperation = async <Result>(operation: Promise<Result>): Promise<Result> => {
     this.semaphore++
     this.pushSemaphore()
@@ -101,12 +101,12 @@ export class ServiceStateContainer<State extends object = any> {
     }
   }
 
-  /** Wraps a function so that each of its runs shows the state as busy. */
+  /** Wraps a function so that the state is shown as busy while the function runs. */
   defineAsyncOperation = <Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) => {
     return (...args: Args): Promise<Result> => this.doAsyncOperation(run(...args))
   }
 
-  /** Looks again at what the state stands for; calls made meanwhile share the run. */
+  /** Updates the state from its source, such as a folder. Simultaneous calls share one update. */
   revalidate(): Promise<void> {
     this.revalidation ??= (async () => this.revalidator?.())().finally(() => (this.revalidation = undefined))
     return this.revalidation
@@ -114,13 +114,13 @@ export class ServiceStateContainer<State extends object = any> {
 
   track(window: WindowConnection) {
     this.windows.set(window, (this.windows.get(window) ?? 0) + 1)
-    // After the answer that brings the state.
+    // Sent after the answer that contains the state.
     if (this.semaphore) setTimeout(() => this.pushSemaphore())
   }
 
   /**
-   * Takes back one `track`, or all of them when the window is gone.
-   * @returns whether that ended the state, because no window holds it any more
+   * Reverts one call of `track`, or all of them if the window is gone.
+   * @returns whether the state has ended because no window holds it any more
    */
   untrack(window: WindowConnection, isGone = false): boolean {
     const count = this.windows.get(window)
@@ -136,7 +136,7 @@ export class ServiceStateContainer<State extends object = any> {
     return this.windows.has(window)
   }
 
-  /** Lets go of everybody. The record keeps its data, but nobody hears of it any more. */
+  /** Removes all listeners and windows. The record keeps its data, but its mutations are no longer reported. */
   destroy() {
     this.listeners.removeAllListeners()
     this.windows.clear()
@@ -144,15 +144,15 @@ export class ServiceStateContainer<State extends object = any> {
     void this.stop()
   }
 
-  /** Ends for all windows what they may still hold. */
+  /** Ends the state and tells the windows that hold it. */
   end() {
     this.push('unref', this.id)
     this.destroy()
   }
 
-  /** Completes once nothing follows any more what the state stands for. */
+  /** Resolves when the state is no longer updated. */
   async stop() {
-    // One that is still being made can only be stopped afterwards.
+    // A state can only be stopped once it has been created.
     if (!this.state) await this.promise.catch(() => {})
     const { stopWatching } = this
     this.stopWatching = undefined

@@ -4,15 +4,15 @@ import type { LauncherApp } from '../LauncherApp.ts'
 import { ServiceStateContainer, type StateFactory } from './ServiceStateContainer.ts'
 import type { WindowConnection } from './WindowConnection.ts'
 
-/** Whether a value is a state that windows can mirror. */
+/** Whether a value is a shared state. */
 export function isStateObject(value: unknown): value is SharedState<object> {
   return typeof value === 'object' && value !== null && '__state__' in value
 }
 
-/** All shared states by id, and what windows ask of them. */
+/** All shared states by id, and the requests of windows about them. */
 export class ServiceStateManager {
   private readonly containers = new Map<string, ServiceStateContainer>()
-  /** How many pages each window has begun since it first asked for something. */
+  /** Number of pages that each window has loaded since its first request. */
   private readonly pages = new WeakMap<WindowConnection, number>()
   private readonly logger
 
@@ -28,7 +28,7 @@ export class ServiceStateManager {
       const container = this.containers.get(id)
       if (!container) return 'NOT_STATE_SERVICE'
       container.untrack(sender)
-      // A push, because the window must know exactly which commits come before it and which after.
+      // Sent as a push, so that the window knows which mutations came before it.
       if (!container.isTracked(sender)) sender.send('unref', id)
     })
     controller.handle('revalidate', (_message, id: string) => this.revalidate(id))
@@ -37,12 +37,12 @@ export class ServiceStateManager {
     })
   }
 
-  /** Shares a state for as long as the program runs. */
+  /** Shares a state until the launcher ends. */
   registerStatic<State extends object>(state: State, key: string): SharedState<State> {
     return this.createContainer<State>(key, true).share(state)
   }
 
-  /** Gives the state of this id, up to date, or has the factory make it. It ends when no window holds it any more. */
+  /** Returns the state with this id after updating it, or creates it with the factory. It ends when no window holds it any more. */
   async registerOrGet<State extends object>(id: string, factory: StateFactory<State>): Promise<SharedState<State>> {
     const existing = this.containers.get(id)
     if (!existing) {
@@ -54,16 +54,16 @@ export class ServiceStateManager {
     }
     await this.revalidate(id)
     const state = await existing.promise
-    // Its last window may have let go of it meanwhile.
+    // The last window may have released the state meanwhile.
     return this.containers.get(id) === existing ? state : this.registerOrGet(id, factory)
   }
 
-  /** The state of this id, unless there is none or it is still being made. */
+  /** Returns the state with this id, or nothing if it does not exist or is still being created. */
   get<State extends object>(id: string): SharedState<State> | undefined {
     return this.containers.get(id)?.state
   }
 
-  /** Looks again at what a state stands for. */
+  /** Updates a state from its source, such as a folder. */
   async revalidate(id: string): Promise<void> {
     try {
       await this.containers.get(id)?.revalidate()
@@ -73,8 +73,8 @@ export class ServiceStateManager {
   }
 
   /**
-   * Does something to a folder while no state follows it. All its states end with that: whatever is there afterwards gets
-   * states of its own, and pages that still hold one ask anew.
+   * Runs work on a folder, such as moving it, while no state watches the folder. All states of the folder end afterwards, and
+   * pages that hold one request a new one.
    */
   async runUnwatched(folder: string, work: () => Promise<void>): Promise<void> {
     const getStates = () => [...this.containers.values()].filter(({ id }) => id.endsWith(`://${folder}`))
@@ -86,7 +86,7 @@ export class ServiceStateManager {
     }
   }
 
-  /** Tells later whether the page is still there that the window shows now: it may be loaded anew during a call. */
+  /** Returns a function that tells whether the window still shows the same page: it may be reloaded during a call. */
   followPage(window: WindowConnection): () => boolean {
     if (!this.pages.has(window)) {
       this.pages.set(window, 0)
@@ -101,16 +101,16 @@ export class ServiceStateManager {
   }
 
   /**
-   * Gives a window its first copy of a state. Every later mutation follows as a push.
-   * @param isPageThere from `followPage`, asked when the page asked for the state
+   * Returns a copy of the state for a window. Later mutations are pushed to the window.
+   * @param isPageThere result of `followPage` from the time of the page's request
    */
   serializeAndTrack(window: WindowConnection, state: object, isPageThere: () => boolean): object {
     const container = ServiceStateContainer.unwrap(state)
     if (!container || this.containers.get(container.id) !== container) throw new TypeError('Unregistered state!')
     container.track(window)
-    // Nobody would let go of it. This also ends a state that was made for that page alone.
+    // A page that is gone would never release the state.
     if (!isPageThere()) container.untrack(window)
-    // Copied now, not when the answer is sent: what happens in between reaches the window as a push.
+    // Copied now, because mutations that happen before the answer is sent are pushed to the window separately.
     return structuredClone({ ...state })
   }
 
@@ -120,7 +120,7 @@ export class ServiceStateManager {
 
   private createContainer<State extends object>(id: string, isStatic = false): ServiceStateContainer<State> {
     const unregister = () => {
-      // Another may have taken its place.
+      // A new container may already have the same id.
       if (this.containers.get(id) === container) this.containers.delete(id)
     }
     const container = new ServiceStateContainer<State>(id, unregister, isStatic)

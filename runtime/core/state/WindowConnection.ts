@@ -1,8 +1,8 @@
-/** What the main process holds of one window's page: it can push to it and learns when it is gone. */
+/** The part of a window that the states need. */
 export interface WindowConnection {
   /** Pushes a message to the page's bridge. Messages arrive in the order sent. */
   send(channel: string, ...args: unknown[]): void
   isDestroyed(): boolean
-  /** `closed`: the window is gone. `page-started`: the window shows a new page, and what the old one held is gone. */
+  /** `page-started`: the window loads a new page, and the copies of the previous page are lost. */
   on(event: 'closed' | 'page-started', listener: () => void): unknown
 }

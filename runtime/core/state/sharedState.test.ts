@@ -72,7 +72,7 @@ async function start() {
   return { logger, service, open }
 }
 
-/** Keeps a page's copy of a state up to date, as pages do. */
+/** Applies all mutations to a page's copy of a state, as pages do. */
 function replay<State extends object>(copy: SharedState<State>, type: StateClass<State>) {
   copy.subscribeAll((name, payload) => (type.prototype as any)[name]?.call(copy, payload))
   return copy
@@ -101,10 +101,10 @@ test('copies in all windows stay equal to the record, whoever changes it and whe
     else if (choice === 3) writer.instanceRemove(path)
     else if (choice === 4) writer.instanceMove({ from: path, to: `/games/${10 + step}` })
     else writer.instanceEdit({ path, ...edits[random(edits.length)], runtime: { minecraft: `1.${random(20)}`, forge: `${random(9)}` } })
-    // Asked for in the middle of changes, by a window that may hold it already.
+    // Requests the state amid the changes, for a window that may hold it already.
     if (step % 50 === 0) {
       void clients[random(2)]!.service.call('getInstances').then(async (copy) => {
-        // Some pages are still busy when a state arrives.
+        // Some pages start to listen only a while after they got the state.
         if (step % 100 === 0) await settle()
         copies.push(replay(copy, InstanceState))
       })

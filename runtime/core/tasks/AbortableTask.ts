@@ -1,14 +1,14 @@
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { BaseTask, CancelledError } from './BaseTask.ts'
 
-/** A task whose work is stopped by a pause and run again from its beginning by a resume. */
+/** A task that is paused by aborting its work, and resumed by running the work again. */
 export abstract class AbortableTask<Result = unknown> extends BaseTask<Result> {
-  /** Present from the request to pause until the task is resumed or cancelled. */
+  /** Set from a request to pause until the task is resumed or cancelled. */
   #pausing?: { stopped: PromiseSignal<void>; resumed: PromiseSignal<void> }
 
-  /** The work. When it is run again it goes on sensibly from what is already there. */
+  /** Does the work. When it runs again after a pause, it continues with what already exists. */
   protected abstract process(): Promise<Result>
-  /** Makes the running `process` fail with an error that `isAbortedError` knows. */
+  /** Makes the running `process` reject with an error that `isAbortedError` recognizes. */
   protected abstract abort(isCancelled: boolean): void
   protected abstract isAbortedError(error: unknown): boolean
 
@@ -22,7 +22,7 @@ export abstract class AbortableTask<Result = unknown> extends BaseTask<Result> {
       try {
         return await this.process()
       } catch (error) {
-        // Without a request to stop, such an error is a failure like any other: running again could repeat it for ever.
+        // Without a request to stop, this is an ordinary error. Running the work again could repeat it forever.
         if (!this.isAbortedError(error) || !(this.#pausing || this.isCancelled)) throw error
       }
     }

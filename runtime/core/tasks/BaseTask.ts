@@ -3,62 +3,62 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { TaskState } from '#shared/tasks/TaskState'
 import type { FileUse } from './FileUse.ts'
 
-/** The one error that means a stop on request. */
+/** Thrown by work that was cancelled. */
 export class CancelledError extends InternalError {
   constructor() {
     super('CancelledError', 'Cancelled')
   }
 }
 
-/** How long a task may take to stop before it counts as stopped, in milliseconds. */
+/** Time, in ms, that a cancelled task gets to stop. Then it counts as stopped. */
 export const CANCEL_TIMEOUT = 5000
 
-/** What a task reports to while it runs. One record serves a whole tree of tasks. */
+/** Callbacks for the events of a task and its child tasks. */
 export interface TaskContext {
-  /** Gives the task its id; called once, when it starts. */
+  /** Returns the id of the task. Called once, at its start. */
   fork?(task: BaseTask<any>): number
   onStart?(task: BaseTask<any>): void
-  /** @param chunkSize the bytes or items done since the last report */
+  /** @param chunkSize number of bytes or items since the last update */
   onUpdate?(task: BaseTask<any>, chunkSize?: number): void
   onSucceed?(task: BaseTask<any>, result: unknown): void
-  /** Not called for a task that was cancelled. */
+  /** Not called for cancelled tasks. */
   onFailed?(task: BaseTask<any>, error: unknown): void
   onPaused?(task: BaseTask<any>): void
   onResumed?(task: BaseTask<any>): void
   onCancelled?(task: BaseTask<any>): void
 }
 
-/** A counter for the ids of one tree: 0, 1, 2, … */
+/** Creates a counter for the ids of a task and its children. */
 function createFork(): () => number {
   let next = 0
   return () => next++
 }
 
-/** A long operation that can be watched, paused, resumed and cancelled. */
+/** A long operation whose progress can be shown, and that can be paused, resumed and cancelled. */
 export abstract class BaseTask<Result = unknown> {
   state = TaskState.Idle
   progress = 0
-  /** In the unit of `progress`; -1 until it is known. */
+  /** In the unit of `progress`; -1 while it is unknown. */
   total = -1
   id = 0
-  /** The names from the root to this task, joined by points: the key of the message that is shown for it. */
+  /** Names of all tasks from the root to this one, joined by dots. Also the key of the text that is shown for the task. */
   path = ''
   name = ''
-  /** The named arguments of the message. */
+  /** Arguments for the text, by name. */
   param: Record<string, any> = {}
-  /** Where the current transfer comes from. */
+  /** Source of the current transfer. */
   from?: string
   to?: string
   parent?: BaseTask<any>
-  /** The player's files that it works on. Nobody else takes them away meanwhile, and the program does not end before it. */
+  /** The user's files that the task works on. Other tasks may not disturb it there, and the launcher waits for its end before quitting. */
   files?: FileUse
-  /** Whether it can be paused and cancelled. */
+  /** Whether the user can pause and cancel the task. */
   isOperable = true
-  /** Whether it waits for the network. */
+  /** Whether the task waits for the network. */
   isOffline = false
-  /** The failure as it is shown to pages; set by the executor. */
+  /** The error as pages show it. Set by the executor. */
   error?: unknown
-  /** Set by whoever made the task, to hear when it rests. The context is the executor's. */
+  /** Called when the task has paused. For the task's creator, as `context` belongs to the executor. */
   onPaused?: () => void
 
   protected readonly context: TaskContext = {}
@@ -66,11 +66,11 @@ export abstract class BaseTask<Result = unknown> {
   #failure?: unknown
   #pausing?: Promise<void>
   readonly #completion = createPromiseSignal<Result>()
-  /** Settles when the work has ended, whatever its outcome. */
+  /** Resolves when the work has ended, even with an error. */
   readonly ended = createPromiseSignal()
 
   constructor() {
-    // Nobody has to wait for a task; its failure is reported through the context as well.
+    // Callers need not wait for the task: `context` reports the error, too.
     this.#completion.promise.catch(() => {})
   }
 
@@ -96,7 +96,7 @@ export abstract class BaseTask<Result = unknown> {
     return this
   }
 
-  /** Tells which of the player's files the task works on. */
+  /** Sets the user's files that the task works on. */
   uses(files: FileUse): this {
     this.files = files
     return this
@@ -115,7 +115,7 @@ export abstract class BaseTask<Result = unknown> {
     void this.#run()
   }
 
-  /** The result of the task; fails with its error, or with `CancelledError` from the moment it is cancelled. */
+  /** Resolves with the task's result. Rejects with its error, or with a `CancelledError` as soon as it is cancelled. */
   wait(): Promise<Result> {
     return this.#completion.promise
   }
@@ -125,7 +125,7 @@ export abstract class BaseTask<Result = unknown> {
     return this.wait()
   }
 
-  /** The result, if there is one already. */
+  /** The result, if the task has succeeded already. */
   get(): Result | undefined {
     if (this.state === TaskState.Failed) throw this.#failure
     return this.isDone ? this.#result : undefined
@@ -133,7 +133,7 @@ export abstract class BaseTask<Result = unknown> {
 
   async pause(): Promise<void> {
     if (!this.isRunning) return
-    // Work that ends before the pause reaches it never tells that it has paused.
+    // If the work ends before it notices the pause, `pauseTask` never resolves.
     await (this.#pausing = Promise.race([this.pauseTask(), this.ended]))
     if (!this.isRunning) return
     this.state = TaskState.Paused
@@ -142,7 +142,7 @@ export abstract class BaseTask<Result = unknown> {
   }
 
   async resume(): Promise<void> {
-    // It may be about to rest, and nobody would wake it again.
+    // The task may be about to pause. Without waiting for that, it would stay paused.
     if (this.isRunning) await this.#pausing
     if (!this.isPaused) return
     this.state = TaskState.Running
@@ -150,7 +150,7 @@ export abstract class BaseTask<Result = unknown> {
     this.context.onResumed?.(this)
   }
 
-  /** @param timeout how long to wait for the work to stop, in milliseconds; without it, until it has stopped */
+  /** @param timeout time in ms to wait until the work has stopped; unlimited by default */
   async cancel(timeout?: number): Promise<void> {
     if (!this.isRunning && !this.isPaused && this.state !== TaskState.Idle) return
     if (this.state === TaskState.Idle) this.ended.resolve()
@@ -168,13 +168,13 @@ export abstract class BaseTask<Result = unknown> {
     }
   }
 
-  /** Reports progress to the context and to every task above this one. */
+  /** Reports progress to the context and to all parent tasks. */
   update(chunkSize?: number): void {
     this.context.onUpdate?.(this, chunkSize)
     this.parent?.onChildUpdate(chunkSize)
   }
 
-  /** Makes the task complete with what `transform` makes of its result. */
+  /** Changes the task's result to that of `transform`. */
   map<Mapped>(transform: (this: this, result: Result) => Mapped | Promise<Mapped>): BaseTask<Mapped> {
     const runTask = this.runTask
     const mapped = this as unknown as BaseTask<Mapped>
@@ -183,10 +183,10 @@ export abstract class BaseTask<Result = unknown> {
   }
 
   protected abstract runTask(): Promise<Result>
-  /** Completes once the work rests. */
+  /** Resolves when the work is paused. */
   protected abstract pauseTask(): Promise<void>
   protected abstract resumeTask(): Promise<void>
-  /** Completes once the work has stopped. */
+  /** Resolves when the work has stopped. */
   protected abstract cancelTask(timeout?: number): Promise<void>
 
   protected onChildUpdate(_chunkSize?: number): void {}
@@ -194,7 +194,7 @@ export abstract class BaseTask<Result = unknown> {
   async #run() {
     try {
       const result = await this.runTask()
-      // Work that a cancel could not stop in time counts as done; those who waited were released long ago.
+      // If the work could not be stopped in time, the task counts as succeeded. Its callers have got a `CancelledError` long ago.
       this.state = TaskState.Succeed
       this.#result = result
       this.#completion.resolve(result)

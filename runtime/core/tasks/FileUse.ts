@@ -1,11 +1,11 @@
-/** The files of a player that a task works on. */
+/** The user's files that a task works on. */
 export interface FileUse {
-  /** What has to stay as it is until the task has ended. */
+  /** Paths that must not change until the task has ended. */
   reads?: string[]
-  /** What the task adds, replaces, moves or deletes. */
+  /** Paths that the task adds, replaces, moves or deletes. */
   changes?: string[]
-  /** Folders in which something new appears once it is whole, under a free name. What lies there is anybody's meanwhile. */
+  /** Folders in which the task creates something under a free name. Other tasks may use the folders' contents meanwhile. */
   adds?: string[]
-  /** Whether the next start ends by itself what the end of this one has cut off. */
+  /** Whether the next start of the launcher completes the task by itself if it was interrupted. */
   isTakenUp?: boolean
 }

@@ -5,16 +5,16 @@ import type { FileUse } from './FileUse.ts'
 export type Next = () => Promise<void>
 export type RunPart = <Result>(part: BaseTask<Result>) => Promise<Result>
 
-/** Work on many files, such as the copy of a game. It rests and ends between two of them. */
+/** Work on many files, such as copying a game. It can be paused and cancelled between two files. */
 export class FileWork<Result> extends BaseTask<Result> {
   readonly #stop = new AbortController()
   #resumed?: PromiseSignal<void>
-  /** Such as the archive that is being packed. */
+  /** Running child task, such as packing an archive. */
   #part?: BaseTask<any>
 
   /**
-   * @param name the key of the message that names the work
-   * @param run does it, and calls `next` before each file. What is a task itself it hands to `runPart`
+   * @param name key of the text that describes the work
+   * @param run does the work. Calls `next` before each file, and `runPart` to run a child task
    */
   constructor(
     name: string,
@@ -24,7 +24,7 @@ export class FileWork<Result> extends BaseTask<Result> {
   ) {
     super()
     this.setName(name, param).uses(files)
-    // What never asks can neither rest nor end: nobody wants half a game deleted.
+    // Work that never calls `next` can be neither paused nor cancelled. Deleting a game, for example, must not stop halfway.
     this.isOperable = run.length > 0
   }
 
@@ -36,7 +36,7 @@ export class FileWork<Result> extends BaseTask<Result> {
     return this.run(next, async (part) => {
       await next()
       this.#part = part
-      // Nobody is told of it: the work shows as one. A cancelled one still ends what it has begun, and whoever clears up comes after that.
+      // Windows see only the whole work, so the child task has no context. A cancelled one may still write until it has ended.
       return part.startAndWait({}, this).finally(() => part.ended)
     })
   }

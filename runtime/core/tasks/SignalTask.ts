@@ -1,6 +1,6 @@
 import { AbortableTask } from './AbortableTask.ts'
 
-/** A task whose work ends when it gets a signal. A pause ends it so, and a resume begins it again. */
+/** A task whose work stops when its signal is aborted. A pause aborts the work, and a resume starts it again. */
 export abstract class SignalTask<Result = unknown> extends AbortableTask<Result> {
   #controller = new AbortController()
 
@@ -15,7 +15,7 @@ export abstract class SignalTask<Result = unknown> extends AbortableTask<Result>
     this.#controller.abort()
   }
 
-  /** Whatever fails after the signal has failed because of it. */
+  /** Every error after the signal counts as caused by it. */
   protected override isAbortedError(): boolean {
     return this.#controller.signal.aborted
   }

@@ -2,11 +2,11 @@ import { Transform } from 'node:stream'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { BaseTask } from './BaseTask.ts'
 
-/** A task that moves bytes from stream to stream: it counts them, and holds them while it is paused. */
+/** A task that copies streams. Counts the bytes, and holds them back while it is paused. */
 export abstract class StreamTask extends BaseTask<void> {
   #resumed?: PromiseSignal<void>
 
-  /** A stage for each of the task's pipelines. */
+  /** Creates a stage that each pipeline of the task needs. */
   protected createMeter(): Transform {
     return new Transform({
       transform: async (chunk: Buffer, _encoding, callback) => {

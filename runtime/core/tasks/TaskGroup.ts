@@ -3,19 +3,19 @@ import { joinErrors } from '../errors/joinErrors.ts'
 import { BaseTask, CANCEL_TIMEOUT, CancelledError } from './BaseTask.ts'
 
 interface TaskGroupOptions {
-  /** Whether the first failure ends the whole; otherwise all tasks run to their end first. */
+  /** Whether the first error cancels all other tasks. Otherwise they run to their end first. */
   throwErrorImmediately?: boolean
-  /** The message of the error that stands for several failures. */
+  /** Message of the error that combines several ones. */
   getErrorMessage?(errors: unknown[]): string
 }
 
-/** A task made of child tasks. Its progress is the sum of theirs. */
+/** A task with child tasks. Its progress is the sum of theirs. */
 export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
   readonly children: BaseTask<any>[] = []
-  /** Present while the group is paused or about to be, and settled when it goes on: until then no child starts. */
+  /** Set while the group is paused or about to be, and resolved by a resume. No child starts before that. */
   protected paused?: PromiseSignal<void>
 
-  /** Runs tasks side by side as children of this one and gives their results in order. */
+  /** Runs tasks in parallel as children of this one. Resolves with their results in order. */
   async all<Results extends readonly unknown[] | []>(
     tasks: { readonly [Position in keyof Results]: BaseTask<Results[Position]> },
     options: TaskGroupOptions = { throwErrorImmediately: true },
@@ -35,7 +35,7 @@ export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
       if (errors.length > 0) throw joinErrors(errors, options.getErrorMessage)
       return results as unknown as Results
     } catch (error) {
-      // Whoever tries again must not meet files that these still write.
+      // A new attempt must not meet files that these tasks still write.
       if (options.throwErrorImmediately) await Promise.allSettled(children.map((child) => child.cancel(CANCEL_TIMEOUT)))
       throw error
     }

@@ -10,7 +10,7 @@ import { CancelledError, type BaseTask, type TaskContext } from './BaseTask.ts'
 import type { TaskEvents, Tasks } from './keys.ts'
 import type { WorkRegister } from './WorkRegister.ts'
 
-/** Runs the tasks that services submit, and tells what happens to them and to all their steps. */
+/** Runs the tasks that services submit, and reports the events of these tasks and their children. */
 export class TaskManager implements Tasks {
   readonly emitter = new EventEmitter<TaskEvents>()
   readonly trees = new Map<string, BaseTask>()
@@ -19,7 +19,7 @@ export class TaskManager implements Tasks {
     private readonly logger: Logger,
     private readonly works: WorkRegister,
   ) {
-    // Each window that follows the tasks listens.
+    // Every open window adds a listener, so Node's warning about leaks would be false.
     this.emitter.setMaxListeners(0)
   }
 
@@ -32,7 +32,7 @@ export class TaskManager implements Tasks {
     try {
       return await root.startAndWait(this.createContext(randomUUID(), ended.resolve))
     } finally {
-      // Until then its work may still write, and whoever submitted it holds the locks of those files.
+      // A cancelled task may still write for a moment. Its caller has to keep the locks of those files until then.
       await ended
     }
   }

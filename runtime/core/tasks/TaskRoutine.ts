@@ -3,7 +3,7 @@ import { TaskGroup } from './TaskGroup.ts'
 
 type TaskExecutor<Result> = (this: TaskRoutine<any>) => Result | Promise<Result>
 
-/** A task written as a script whose steps are child tasks. */
+/** A task whose steps are child tasks, run by a function. */
 export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {
   constructor(
     name: string,
@@ -14,14 +14,14 @@ export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {
     this.setName(name, param)
   }
 
-  /** Runs a task as the next step and gives its result. */
+  /** Runs a child task as the next step and resolves with its result. */
   async yield<ChildResult>(child: BaseTask<ChildResult>): Promise<ChildResult> {
     while (this.paused) await this.paused
     if (!this.isRunning) throw new Error('IllegalState')
     return this.startChild(child)
   }
 
-  /** Runs the steps of another routine as steps of this one. The other routine itself never starts. */
+  /** Runs the steps of another routine as steps of this one. The other routine is never started itself. */
   async concat<OtherResult>(routine: TaskRoutine<OtherResult>): Promise<OtherResult> {
     return routine.executor.call(this)
   }
@@ -31,7 +31,7 @@ export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {
   }
 }
 
-/** The usual way to write a task of several steps: `task('install', async function () { await this.yield(…) })`. */
+/** Creates a task with several steps: `task('install', async function () { await this.yield(…) })`. */
 export function task<Result>(name: string, executor: TaskExecutor<Result>, param?: Record<string, any>): TaskRoutine<Result> {
   return new TaskRoutine(name, executor, param)
 }

@@ -11,7 +11,7 @@ import { runWithLimit } from '../../files/runWithLimit.ts'
 import { openEntryReadStream, type Entry, type ZipFile } from '../../files/zip.ts'
 import { StreamTask } from './StreamTask.ts'
 
-/** Gives the path of an entry's file, relative to the folder that is extracted into. */
+/** Returns the path for an entry, relative to the destination folder. */
 type EntryResolver = (entry: Entry) => string | Promise<string>
 
 const getDefaultEntryResolver = (): EntryResolver => (entry) => entry.fileName
@@ -20,7 +20,7 @@ const getDefaultEntryResolver = (): EntryResolver => (entry) => entry.fileName
 export class UnzipTask extends StreamTask {
   readonly #stop = new AbortController()
 
-  /** @param observer sees each entry's content on its way to the file */
+  /** @param observer gets each entry's content as a stream, while it is written to the file */
   constructor(
     private readonly zip: ZipFile,
     private readonly entries: Entry[],
@@ -30,7 +30,7 @@ export class UnzipTask extends StreamTask {
   ) {
     super()
     this.to = destination
-    // One listener for each file that is being written is no leak.
+    // Each file that is being written adds a listener, so Node's warning about leaks would be false.
     setMaxListeners(0, this.#stop.signal)
   }
 
@@ -44,15 +44,15 @@ export class UnzipTask extends StreamTask {
     this.update(0)
     await this.#requireSpace()
 
-    // It ends once nothing is written any more, also when it fails: whoever clears up then finds all that there will be.
+    // Even on an error, this waits until no file is being written any more. Cleaning up afterwards then finds all files.
     await runWithLimit(targets, ([entry, target]) => this.#extract(entry, target))
   }
 
-  /** An archive of some megabytes can unpack to more than any disk holds, and the disk would be full for all others until that shows. */
+  /** Checks the free space first: an archive of a few megabytes can unpack to more than the disk can hold. */
   async #requireSpace() {
     await makeFolder(this.destination)
     const { bavail, bsize } = await statfs(this.destination)
-    // Some network drives say that they have none.
+    // Some network drives report no free space at all.
     if (bavail === 0 || this.total <= bavail * bsize) return
     throw Object.assign(new InternalError('NoSpaceError', `${this.destination} has no room for ${this.total} bytes.`), { code: 'ENOSPC' })
   }

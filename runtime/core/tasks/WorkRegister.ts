@@ -10,14 +10,14 @@ import type { FileUse } from './FileUse.ts'
 
 type LocatedUse = Required<Omit<FileUse, 'isTakenUp'>>
 
-/** Somebody wants to change what a task still reads, or to read what it is still changing. */
+/** A running task still reads files that are to be changed, or changes files that are to be used. */
 class FilesInUseError extends AnyError {
   constructor(readonly task: WorkName) {
     super('FilesInUseError', `"${task.path}" still needs these files`)
   }
 }
 
-/** Knows what is being done to the player's files, from its beginning to its end. */
+/** Knows all running tasks on the user's files. */
 export class WorkRegister {
   readonly #works = new Map<BaseTask<any>, LocatedUse>()
 
@@ -26,7 +26,7 @@ export class WorkRegister {
   }
 
   /**
-   * Runs a task that nothing else may disturb. Who asks for what is already being done gets the outcome of that: an
+   * Runs a task, unless it conflicts with a running one. If the same task is already running, returns its result: otherwise, an
    * impatient second click would copy a game twice.
    */
   async run<Result>(task: BaseTask<Result>, files: FileUse, run: () => Promise<Result>): Promise<Result> {
@@ -36,23 +36,23 @@ export class WorkRegister {
       if (isSame && !other.isCancelled) return other.wait()
     }
     this.#refuse(this.#findConflict(use))
-    // What was cancelled may take a while to clear up, and who has cancelled it need not wait for that.
+    // A cancelled task stays registered until it has cleaned up. Its caller does not wait for that.
     this.#works.set(task, use)
     void task.ended.then(() => this.#works.delete(task))
     return run()
   }
 
-  /** Fails when a task would lose by it that somebody uses these files now. For what takes no time itself. */
+  /** Throws if a running task would be disturbed by the use of these files. For operations that are short themselves. */
   async assertFree(files: FileUse) {
     this.#refuse(this.#findConflict(await locate(files)))
   }
 
-  /** Fails while anything is being done. For what ends the program without waiting. */
+  /** Throws if any task is running. For operations that end the launcher without waiting. */
   assertEmpty() {
     this.#refuse([...this.#works.keys()][0])
   }
 
-  /** Waits until no task is in the way, or fails once the signal says that nobody waits any more. What is paused goes on. */
+  /** Waits until no running task conflicts with the use of these files, and resumes paused ones. Rejects when the signal is aborted. */
   async whenFree(files: FileUse, signal?: AbortSignal) {
     const use = await locate(files)
     const given = createPromiseSignal()
@@ -69,7 +69,7 @@ export class WorkRegister {
     }
   }
 
-  /** Waits until all is done, also what the user has paused. */
+  /** Waits until all tasks have ended, and resumes paused ones. */
   async finish() {
     while (!this.isEmpty) {
       for (const task of this.#works.keys()) void task.resume()
@@ -86,13 +86,13 @@ export class WorkRegister {
   }
 }
 
-/** Whether one changes what the other needs. */
+/** Whether one task changes files that the other one needs. */
 function disturbs({ changes }: LocatedUse, other: LocatedUse): boolean {
   const needed = [...other.reads, ...other.changes]
   return isAnyInside(changes, needed) || isAnyInside([...needed, ...other.adds], changes)
 }
 
-/** Whether any of the paths is one of the folders, or lies in one. With hundreds of mods on both sides, to compare each with each takes seconds. */
+/** Whether any path is one of the folders or lies inside one. Uses a set: comparing hundreds of mods with each other takes seconds. */
 function isAnyInside(paths: string[], folders: string[]): boolean {
   const places = new Set(folders)
   const isInOne = (path: string): boolean => places.has(path) || (dirname(path) !== path && isInOne(dirname(path)))
@@ -100,8 +100,8 @@ function isAnyInside(paths: string[], folders: string[]): boolean {
 }
 
 /**
- * Several games can have links to one world. Whoever reads through links needs them as well as what is behind them; whoever
- * deletes a link leaves that alone.
+ * Finds the real places of the files, since several games can have links to one world. A task that reads through a link needs the
+ * link and its target. A task that deletes a link does not touch the target.
  */
 async function locate({ reads = [], changes = [], adds = [] }: FileUse): Promise<LocatedUse> {
   const findAll = async (paths: string[], ...ways: ((path: string) => Promise<string>)[]) => {
@@ -117,7 +117,7 @@ async function locate({ reads = [], changes = [], adds = [] }: FileUse): Promise
 
 const findPlace = async (path: string) => join(await findTarget(dirname(path)), basename(path))
 
-/** What is to be written may not be there yet. */
+/** The real path of a file or folder that may not exist yet. */
 async function findTarget(path: string): Promise<string> {
   return realpath(path).catch(() => (dirname(path) === path ? path : findPlace(path)))
 }

@@ -10,10 +10,10 @@ import { handleOnlyNotFound } from '../../files/presence.ts'
 import { CancelledError } from './BaseTask.ts'
 import { StreamTask } from './StreamTask.ts'
 
-/** What is packed already gets no smaller, but takes most of the time. */
+/** Compressing these files again takes most of the time and saves nothing. */
 const PACKED_FILE = /\.(jar|zip|png|ogg|gz)(\.disabled)?$/i
 
-/** Writes a zip archive. What it shall hold is added before it starts; names in the archive use "/" on every system. */
+/** Writes a zip archive. Its entries are added before the start. Names in the archive use "/" on every system. */
 export class ZipTask extends StreamTask {
   readonly #stop = new AbortController()
 
@@ -23,11 +23,11 @@ export class ZipTask extends StreamTask {
   ) {
     super()
     this.to = destination
-    // An error also keeps the writer from beginning with further entries.
+    // An error of one entry aborts the archive. This event also keeps the writer from starting further entries.
     writer.on('error', (error) => this.#stop.abort(error))
   }
 
-  /** Adds a file that nobody writes to meanwhile. */
+  /** Adds a file that does not change until it is packed. */
   addFile(realPath: string, metadataPath: string, options?: Partial<FileOptions>) {
     this.writer.addFile(realPath, metadataPath, { compress: !PACKED_FILE.test(realPath), ...options })
   }
@@ -46,9 +46,9 @@ export class ZipTask extends StreamTask {
   }
 
   /**
-   * Adds a file, or a folder with all it holds; by default what the folder holds lies at the root of the archive.
-   * A game may go on writing there.
-   * @param leftOut the name of the files that stay outside, at any depth
+   * Adds a file, or a folder with its contents. A running game may still write to them. By default, the contents of a folder are
+   * placed at the root of the archive.
+   * @param leftOut name of files to leave out, at any depth
    */
   async includeAs(realPath: string, zipPath = '', leftOut?: string): Promise<void> {
     const stats = await stat(realPath)
@@ -60,7 +60,7 @@ export class ZipTask extends StreamTask {
     await Promise.all(names.map((name) => include(name).catch(handleOnlyNotFound)))
   }
 
-  /** Only when its turn comes is it known how long it is. */
+  /** Reads the file's size only when the file is packed, since it may still grow. */
   #addOpenFile(realPath: string, metadataPath: string, { mtime, mode }: Stats) {
     this.writer.addReadStreamLazy(metadataPath, { compress: !PACKED_FILE.test(realPath), mtime, mode }, (answer) => {
       answer(
@@ -76,11 +76,11 @@ export class ZipTask extends StreamTask {
     try {
       await makeFolder(dirname(this.destination))
       this.writer.end(undefined, (total = -1) => (this.total = total))
-      // What cannot be packed to its end costs nobody an earlier archive of this name.
+      // An earlier archive of this name is replaced only when the new one is complete.
       await replaceBy(this.destination, (beside) => pipeline(output.pipe(this.createMeter()), createWriteStream(beside), { signal }))
     } catch (error) {
       this.writer.emit('error', error)
-      // The file that the writer reads from is closed only at its end.
+      // The writer closes its current input only at the end, so the rest has to be read.
       output.unpipe()
       output.resume()
       throw signal.reason

@@ -3,13 +3,13 @@ import type { TaskAddedPayload, TaskBatch, TaskChangedPayload } from '#shared/ta
 import type { BaseTask } from './BaseTask.ts'
 import type { TaskEvents } from './keys.ts'
 
-/** Downloads report every piece they move; a window need not hear of more than this. */
+/** Time between two batches, in ms, and the number of changes for which one is sent earlier. Downloads report every chunk. */
 const INTERVAL = 500
 const THRESHOLD = 30
 
 /**
- * Gathers what happens to tasks into batches: one twice a second at most, or at once when there is much to tell.
- * @returns a function that ends it
+ * Collects the events of tasks into batches, and pushes these to a window.
+ * @returns a function that ends this
  */
 export function createTaskPusher(emitter: EventEmitter<TaskEvents>, push: (batch: TaskBatch) => void): () => void {
   let adds: TaskAddedPayload[] = []
@@ -30,7 +30,7 @@ export function createTaskPusher(emitter: EventEmitter<TaskEvents>, push: (batch
     else timer ??= setTimeout(flush, INTERVAL)
   }
 
-  /** All changes of a task within a batch go into one record. */
+  /** Merges all changes of a task within a batch into one record. */
   function change(uuid: string, { id }: BaseTask, changes: Partial<TaskChangedPayload>) {
     const key = `${uuid}@${id}`
     const record = updates.get(key) ?? { uuid, id, time: Date.now() }

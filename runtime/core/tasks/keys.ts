@@ -3,28 +3,28 @@ import type { TaskError } from '#shared/tasks/taskPayloads'
 import type { InjectionKey } from '../registry/ObjectFactory.ts'
 import type { BaseTask } from './BaseTask.ts'
 
-/** Runs a task with all its steps, shows it to the user, and gives its result. */
+/** Runs a task and shows it to the user. Resolves with its result. */
 export type SubmitTask = <Result>(root: BaseTask<Result>) => Promise<Result>
 
-/** What happens to running tasks. `tree` names the submitted task that this one is, or belongs to. */
+/** Events of running tasks. `tree` is the id of the submitted task, which is this one or one of its parents. */
 export interface TaskEvents {
   start: [tree: string, task: BaseTask]
-  /** @param chunkSize the bytes moved since the last update */
+  /** @param chunkSize number of bytes since the last update */
   update: [tree: string, task: BaseTask, chunkSize?: number]
   pause: [tree: string, task: BaseTask]
   resume: [tree: string, task: BaseTask]
   success: [tree: string, task: BaseTask]
-  /** The task has stopped on request. */
+  /** The task was cancelled and has stopped. */
   cancel: [tree: string, task: BaseTask]
   fail: [tree: string, task: BaseTask, error: TaskError]
 }
 
 export interface Tasks {
   readonly emitter: EventEmitter<TaskEvents>
-  /** The submitted tasks that have not ended, in the order in which they started. */
+  /** Submitted tasks that have not ended, by id, in the order of their start. */
   readonly trees: ReadonlyMap<string, BaseTask>
   readonly submit: SubmitTask
-  /** The task that was submitted last, of those still running. */
+  /** The running task that was submitted last. */
   readonly getActiveTask: () => BaseTask | undefined
 }
 

@@ -2,7 +2,7 @@ import type { TaskError, TaskPayload } from '#shared/tasks/taskPayloads'
 import type { BaseTask } from './BaseTask.ts'
 import { TaskGroup } from './TaskGroup.ts'
 
-/** Describes a task with all its steps for a window. */
+/** Describes a task and its children for a window. */
 export function mapTaskToTaskPayload(uuid: string, task: BaseTask): TaskPayload {
   return {
     id: task.id,

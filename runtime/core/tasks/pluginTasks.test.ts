@@ -17,7 +17,7 @@ const settle = async () => {
   for (let turn = 0; turn < 8; turn++) await new Promise((resolve) => setImmediate(resolve))
 }
 
-/** Work that ends when the test says so. */
+/** A task that ends when the test resolves `end`. */
 class Transfer extends AbortableTask<void> {
   readonly end = createPromiseSignal()
   override from = 'https://example.org/jar'

@@ -7,14 +7,14 @@ import { kTaskExecutor, kTasks } from './keys.ts'
 import { mapTaskToTaskPayload } from './mapTaskToTaskPayload.ts'
 import { TaskManager } from './TaskManager.ts'
 
-/** Runs the tasks of all services, and lets windows follow and control them. */
+/** Runs the tasks of all services. Windows can show and control them. */
 export function pluginTasks(app: LauncherApp) {
   const logger = app.getLogger('TaskManager')
   const manager = new TaskManager(logger, app.works)
   app.registry.register(kTasks, manager)
   app.registry.register(kTaskExecutor, manager.submit)
 
-  /** How to end what each window is sent. */
+  /** Functions that end the updates of each window. */
   const pushers = new Map<DesktopWindow, () => void>()
 
   function unsubscribe(window: DesktopWindow) {
@@ -51,7 +51,7 @@ export function pluginTasks(app: LauncherApp) {
     }
     if (!Object.hasOwn(operations, type)) return
     logger.log(`Request ${id} to ${type}`)
-    // A window hears of the outcome like of every other change.
+    // Windows get the result as an event.
     void operations[type]()
   })
 }

@@ -9,10 +9,10 @@ import type { BaseTask } from './BaseTask.ts'
 import type { FileUse } from './FileUse.ts'
 import { kTasks } from './keys.ts'
 
-/** What a task has begun, as the next start finds it after a kill. */
+/** A task that was running when the launcher was killed. */
 interface BegunWork extends WorkName, Omit<FileUse, 'reads'> {}
 
-/** Remembers what works on the player's files. What a kill has cut off is cleared up by the next start, which tells the player. */
+/** Stores the running tasks on the user's files. After a kill, the next start deletes their incomplete files and tells the user. */
 export async function pluginUnfinishedWork(app: LauncherApp) {
   const file = join(app.appDataPath, 'unfinished-work.json')
   const logger = app.getLogger('UnfinishedWork')
@@ -23,7 +23,7 @@ export async function pluginUnfinishedWork(app: LauncherApp) {
   const begun = new Map<string, BegunWork>()
   let saving: Promise<void> | undefined
   const save = () => (saving = replaceFile(file, JSON.stringify([...begun.values()])).catch(logger.warn))
-  // The program ends right after the last of them, and would tell at its next start that this was cut off.
+  // The launcher may quit right after the last task. Without this, the next start would report that task as interrupted.
   app.registryDisposer(() => saving)
   emitter.on('start', (tree, task) => {
     if (task.parent || !task.files) return

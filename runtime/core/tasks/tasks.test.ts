@@ -7,7 +7,7 @@ import { task } from './TaskRoutine.ts'
 
 const soon = () => new Promise<void>((resolve) => setImmediate(resolve))
 
-/** Work that stops when it is told to, one turn of the event loop later, and ends when the test says so. */
+/** A task that stops one turn of the event loop after its abort, and ends when the test resolves `outcome`. */
 class Step extends AbortableTask<string> {
   runs = 0
   outcome = createPromiseSignal<string>()
@@ -34,7 +34,7 @@ class Step extends AbortableTask<string> {
   }
 }
 
-/** A context that writes down what it is told, as "<what> <path>". */
+/** Creates a context that records its events as "<event> <path>". */
 function record() {
   const events: string[] = []
   const on = (what: string) => (task: BaseTask<any>) => void events.push(`${what} ${task.path}`)

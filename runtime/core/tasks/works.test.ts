@@ -97,7 +97,7 @@ test('a second click shares the work of the first, which rests and ends between 
   const clicks = [create(), create()]
   const runs = clicks.map(submit)
   await vi.waitFor(() => expect(seen).toEqual([0]))
-  // By then, the place of the other's files is known as well.
+  // After this call, the second task has found the real paths of its files, too.
   await works.assertFree({ reads: [root] })
   const work = clicks.find(({ isRunning }) => isRunning)!
   await work.pause()

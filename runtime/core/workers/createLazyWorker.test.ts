@@ -12,7 +12,7 @@ afterEach(() => {
   logger.log.mockClear()
 })
 
-/** A worker whose handlers run in this thread, with everything copied on its way as between threads. */
+/** A worker whose handlers run in this thread. All messages are copied, as between threads. */
 function serve<Methods extends object>(handlers: WorkerHandlers, asyncGenerators: (keyof Methods & string)[] = []) {
   const start = vi.fn(() => {
     const { port1, port2 } = new MessageChannel()

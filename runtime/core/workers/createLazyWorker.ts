@@ -5,22 +5,21 @@ import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSig
 import type { Logger } from '../logs/Logger.ts'
 import type { WorkerReply, WorkerRequest } from './protocol.ts'
 
-/** Starts a new thread; the options are passed on as they are. */
+/** Starts a new thread with these options. */
 type WorkerFactory = (options?: WorkerOptions) => Worker
 
 interface WorkerSignatures<Methods> {
   methods: (keyof Methods & string)[]
-  /** Those of the methods that give their results one by one. */
+  /** Methods that are async generators. */
   asyncGenerators?: (keyof Methods & string)[]
 }
 
 const IDLE_TIMEOUT = 60_000
 
 /**
- * Makes the methods of a worker thread callable as if they were here. The thread starts with the first call and ends
- * when it has been idle for a minute. Arguments and results are copied.
- *
- * @returns the methods, and a function that ends the thread for good
+ * Creates functions that call the methods of a worker thread. The thread starts with the first call, and ends after a minute
+ * without calls. Arguments and results are copied.
+ * @returns the functions, and one that ends the thread for good
  */
 export function createLazyWorker<Methods extends object>(
   factory: WorkerFactory,
@@ -91,7 +90,7 @@ class LazyThread {
   }
 
   private async send(worker: Worker, request: WorkerRequest): Promise<any> {
-    // An iteration that began in a thread which is gone cannot go on in the next one.
+    // After the thread's end, its generators cannot continue in a new thread.
     if (worker !== this.worker) throw new InternalError('WorkerExitError', 'The worker thread ended')
     worker.postMessage(request)
     clearTimeout(this.idleTimer)
@@ -125,7 +124,7 @@ class LazyThread {
     void worker.terminate()
   }
 
-  /** Fails what the thread can no longer answer; the next call starts a new one. */
+  /** Rejects all open calls of a thread that has ended. The next call starts a new thread. */
   private forget(worker: Worker, error: unknown) {
     if (worker !== this.worker) return
     this.worker = undefined

@@ -1,11 +1,11 @@
-/** One call of a worker's method, or one step of a method that gives its results one by one. */
+/** A call of a worker's method, or a request for the next value of a generator. */
 export interface WorkerRequest {
   type: string
   id: number
   args: unknown[]
-  /** Ends a method that gives results one by one, because nobody wants more of them. */
+  /** Ends a generator early. */
   close?: boolean
 }
 
-/** Errors are sent as plain records. The text tells that nothing is in flight. */
+/** Errors are sent as plain records. "idle" means that no call is open. */
 export type WorkerReply = { id: number; result: unknown } | { id: number; error: unknown } | 'idle'

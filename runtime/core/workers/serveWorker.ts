@@ -3,10 +3,10 @@ import { getSerializedError } from '../errors/getSerializedError.ts'
 import { installStackFormat } from '../stackFormat.ts'
 import type { WorkerReply, WorkerRequest } from './protocol.ts'
 
-/** What a worker offers: functions that answer with a result, a promise of it, or a generator that gives results one by one. */
+/** Functions that a worker offers. They return a result, a promise or an async generator. */
 export type WorkerHandlers = Record<string, (...args: any[]) => unknown>
 
-/** Answers the calls of the main process inside a worker thread. */
+/** Answers calls of the main process in a worker thread. */
 export function serveWorker(handlers: WorkerHandlers, port: MessagePort = parentPort!) {
   if (port === parentPort) installStackFormat()
   const generators = new Map<number, AsyncGenerator>()
