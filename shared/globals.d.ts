@@ -1,4 +1,4 @@
-// What every place this code runs in (Node, worker, page) has beyond the language itself.
+// Globals that exist in Node, in workers and in pages alike, so that shared code can use them.
 
 declare class URL {
   constructor(url: string, base?: string | URL)

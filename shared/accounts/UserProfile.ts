@@ -32,14 +32,14 @@ export interface GameProfile {
 /** A player as the game knows them, with skin and cape. */
 export interface GameProfileAndTexture extends GameProfile {
   textures: GameProfileTextures
-  /** What the server lets the player upload; both when absent. */
+  /** Textures that the authentication server lets the player upload. Absent: both. */
   uploadable?: ('cape' | 'skin')[]
-  /** Of Microsoft accounts. */
+  /** Skins of a Microsoft account, including those not in use. */
   skins?: MicrosoftSkin[]
-  /** Of Microsoft accounts. */
+  /** Capes of a Microsoft account, including those not in use. */
   capes?: MicrosoftCape[]
   properties?: Record<string, string>
-  /** The account that owns the profile. */
+  /** Id of the account that owns this game profile. */
   userId?: string
   createdAt?: number
   legacyProfile?: boolean
@@ -49,35 +49,35 @@ export interface GameProfileAndTexture extends GameProfile {
   legacy?: boolean
 }
 
-/** An account that a player signed in with. Its tokens are kept elsewhere. */
+/** An account with which the user signed in. Its tokens are not stored here, but in the system's secret storage. */
 export interface UserProfile {
-  /** Always an address, so that ids of different authorities cannot meet; see `normalizeUserId`. */
+  /** A URL that contains the authority, so that equal ids of two authorities cannot clash. See `normalizeUserId`. */
   id: string
   /** The login name, usually an e-mail address. */
   username: string
-  /** See `authorities.ts`; absent in the oldest files, which have `authService`. */
+  /** One of `authorities.ts`, or the URL of an authentication server. The oldest files have `authService` in place of it. */
   authority: string
   authService?: string
-  /** The player must sign in again. */
+  /** Whether the user has to sign in again. */
   invalidated: boolean
-  /** When the access token ends, in milliseconds since 1970. */
+  /** Time at which the access token expires, in ms since 1970. */
   expiredAt: number
   profiles: Record<string, GameProfileAndTexture>
-  /** The id of the game profile in use. */
+  /** Id of the game profile in use, a key of `profiles`. */
   selectedProfile: string
   avatar?: string
-  /** The account id of an OpenID login. */
+  /** Id of the account at its OpenID provider. */
   homeAccountId?: string
 }
 
-/** Stands in for the game profile of an account that has none. */
+/** Game profile of an account that has none. */
 export const EMPTY_GAME_PROFILE: Readonly<GameProfileAndTexture> = Object.freeze({
   id: '',
   name: '',
   textures: { SKIN: { url: '' } },
 })
 
-/** Stands for "nobody is signed in". */
+/** Account in use while the user is not signed in. */
 export const EMPTY_USER: Readonly<UserProfile & { profileService: string }> = Object.freeze({
   selectedProfile: '',
   invalidated: true,

@@ -1,21 +1,21 @@
-/** What an authentication server says of itself at its base address. */
+/** Description that an authentication server serves at its base URL. */
 export interface AuthlibInjectorApiProfile {
   meta: {
     serverName: string
     implementationName: string
     implementationVersion: string
     links: { homepage: string; register: string }
-    /** Whether players sign in with names that are no e-mail addresses. */
+    /** Whether user names need not be e-mail addresses. */
     'feature.non_email_login': boolean
     'feature.openid_configuration_url'?: string
     [key: string]: unknown
   }
-  /** The domains from which the server's skins may be loaded. */
+  /** Domains from which the game may load skins. */
   skinDomains: string[]
   signaturePublickey: string
 }
 
-/** The part of an OpenID provider's discovery document that a sign-in needs. */
+/** Fields of an OpenID provider's discovery document that the sign-in needs. */
 export interface OpenIdConfiguration {
   issuer: string
   jwks_uri: string
@@ -24,18 +24,18 @@ export interface OpenIdConfiguration {
   subject_types_supported: string[]
   id_token_signing_alg_values_supported: string[]
   scopes_supported: string[]
-  /** At least one of these two is there. */
+  /** A provider has at least one of these two endpoints. */
   device_authorization_endpoint?: string
   authorization_endpoint?: string
 }
 
-/** An authentication server that the player added. */
+/** An authentication server that the user added. */
 export interface YggdrasilApi {
   url: string
   authlibInjector?: AuthlibInjectorApiProfile
   ocidConfig?: OpenIdConfiguration
   favicon?: string
-  /** Nothing reads these three; files that have them keep them. */
+  /** No code reads `profile`, `texture` and `auth` any more. They are kept in files that have them. */
   profile?: string
   texture?: string
   auth?: string

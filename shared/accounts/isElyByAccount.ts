@@ -3,5 +3,5 @@ import { tryParseUrl } from '../util/tryParseUrl.ts'
 
 const { host } = new URL(ELYBY_ACCOUNTS)
 
-/** Whether Ely.by vouches for the player. Their game then needs another library to show skins. */
+/** Whether an account belongs to Ely.by. The game shows skins of Ely.by only with another authlib. */
 export const isElyByAccount = (authority = ''): boolean => tryParseUrl(authority)?.host === host

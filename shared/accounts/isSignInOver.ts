@@ -1,4 +1,4 @@
 import { isExceptionOf, UserException } from '../exceptions/Exception.ts'
 
-/** Whether a refresh of an account failed since the player has to sign in again. Any other failure passes. */
+/** Whether refreshing an account failed because the user has to sign in again. Any other failure is temporary. */
 export const isSignInOver = (error: unknown): boolean => isExceptionOf(UserException, error) && error.exception.type === 'userAccessTokenExpired'

@@ -1,4 +1,4 @@
-/** The pictures of a launcher page, each as a file path or an address, for light and dark system colours. */
+/** Icons of a launcher page for light and dark system colours, each as a file path or a URL. */
 export interface IconSet {
   icon?: string
   darkIcon?: string
@@ -8,20 +8,20 @@ export interface IconSet {
   darkDockIcon?: string
 }
 
-/** A launcher page that the main window can show: the built-in one, or one that the user installed. */
+/** A page that the main window can show as the launcher: the built-in one, or one that the user installed. */
 export interface LauncherAppManifest {
   name: string
   description: string
   screenshots: string[]
   iconUrls?: IconSet
-  /** The page's address. It names the app everywhere. */
+  /** URL of the page, which is also its id. */
   url: string
   iconSets?: IconSet
   minHeight?: number
   minWidth?: number
   defaultHeight?: number
   defaultWidth?: number
-  /** Whether the window keeps the proportions of its smallest size. */
+  /** Whether the window keeps the aspect ratio of its minimum size. */
   ratio?: boolean
   backgroundColor?: string
   vibrancy?: boolean

@@ -6,7 +6,7 @@ import type { DirectoryProblem, SetupPreset, MigrationProgress } from '../setup/
 import type { TaskBatch, TaskPayload } from '../tasks/taskPayloads.ts'
 import type { FileDialogOptions, OpenDialogOptions } from '../windows/fileDialogs.ts'
 
-// What the launcher installs into a window before its page runs: the page's only way to the main process.
+// Objects that the launcher adds to a window before its page runs. Pages reach the main process only through them.
 
 interface Listenable<Events> {
   on<Name extends keyof Events>(event: Name, listener: EventListenerOf<Events, Name>): this
@@ -16,13 +16,12 @@ interface Listenable<Events> {
 
 type EventListenerOf<Events, Name extends keyof Events> = (...args: Events[Name] extends unknown[] ? Events[Name] : any[]) => void
 
-/** The way to one service. */
+/** Calls the methods of one service and receives its events. */
 export interface ServiceChannel<Methods = any, Events = any> extends Listenable<Events> {
   readonly key: string
   /**
-   * Runs a method of the service with copies of the arguments. A shared state arrives as a copy that lives:
-   * its mutations run in the main process, and every mutation that ran there is told to its listeners.
-   * Keep the state as long as you listen to it.
+   * Runs a method of the service with copies of the arguments. A shared state arrives as a live copy: its mutations run in the main
+   * process, and each mutation there is sent to the copy's listeners. Keep a reference to the state as long as you listen to it.
    */
   call<Name extends keyof Methods & string>(
     method: Name,
@@ -35,94 +34,94 @@ export interface ServiceChannels {
 }
 
 interface TaskMonitorEvents {
-  /** Tasks started or changed. Told twice a second at most, or at once when there is much to tell. */
+  /** Tasks that started or changed. Sent at most twice a second, or at once when there are many. */
   'task-update': [batch: TaskBatch]
 }
 
-/** Follows the long operations of the main process. */
+/** Shows the running tasks of the main process, and pauses or cancels them. */
 export interface TaskMonitor extends Listenable<TaskMonitorEvents> {
-  /** Asks for updates from now on, and gives the operations that are running. */
+  /** Starts the updates, and returns the tasks that are running. */
   subscribe(): Promise<TaskPayload[]>
   unsubscribe(): Promise<void>
-  /** @param id the `uuid` of the operation's tasks; this and the following two concern all of them */
+  /** @param id the `uuid` that all tasks of one operation share; `pause`, `resume` and `cancel` apply to all of them */
   pause(id: string): Promise<void>
   resume(id: string): Promise<void>
   cancel(id: string): Promise<void>
 }
 
 interface WindowControllerEvents {
-  /** The window was maximised, or entered or left full screen; tells whether it fills the screen. */
+  /** The window was maximised or restored, or entered or left full screen. The value tells whether it fills the screen. */
   maximize: [isMaximized: boolean]
-  /** The window was minimised; tells whether it was maximised. */
+  /** The window was minimised. The value tells whether it was maximised before. */
   minimize: [isMaximized: boolean]
 }
 
-/** Controls the page's own window, and what the desktop offers around it. */
+/** Controls the page's own window, and gives access to the clipboard, file dialogs and the other windows. */
 export interface WindowController extends Listenable<WindowControllerEvents> {
-  /** The system on which the launcher runs, as Node names it. The browser may tell of another one. */
+  /** `process.platform` of the launcher. The browser's user agent may name another system. */
   readonly platform: string
-  /** Whether the desktop draws the window's frame with its buttons; the page then shows none of its own. */
+  /** Whether the desktop draws the title bar with its buttons, so that the page must not draw its own. */
   readonly hasSystemFrame: boolean
   minimize(): Promise<boolean>
   /** Maximises the window, or restores it when it is maximised. */
   maximize(): void
   hide(): Promise<boolean>
   show(): Promise<boolean>
-  /** Closes the window; while a game runs it is only hidden. */
+  /** Closes the window. While a game runs, the window is only hidden. */
   close(): Promise<boolean>
-  /** Closes the window, unless the user has it before them. */
+  /** Closes the window if it is hidden. */
   closeUnseen(): Promise<void>
   focus(): void
-  /** Asks for the user's attention until the window gets the focus. */
+  /** Makes the window's entry in the taskbar flash until the window gets the focus. */
   flashFrame(): void
   writeClipboard(text: string): Promise<void>
-  /** Whether the page may listen to the microphone. */
+  /** Whether the page may use the microphone. */
   queryAudioPermission(): Promise<boolean>
-  /** Brings the main window forward, from wherever it is, or opens it. So does the next one with its window. */
+  /** Brings the main window to the front, or opens it. `openMultiplayerWindow` does the same with the other window. */
   openMainWindow(): Promise<void>
   openMultiplayerWindow(): Promise<void>
-  /** How a game has failed before the main window could hear of it. It is told once. */
+  /** Returns a game's failure that happened while no main window listened for it, and forgets it. */
   takeUnheardFailure(): Promise<GameExit | undefined>
   showOpenDialog(options?: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options?: FileDialogOptions): Promise<{ canceled: boolean; filePath?: string }>
-  /** Where a file that the user dropped or chose lies on the disk. */
+  /** Path of a file that the user dropped or chose. */
   getPathForFile(file: { readonly name: string }): Promise<string>
   findInPage(text: string, options?: { forward?: boolean; findNext?: boolean; matchCase?: boolean }): Promise<void>
   stopFindInPage(): Promise<void>
 }
 
-/** The first start, on which the user chooses where the games live. */
+/** Setup at the first start, when the user chooses the folder for the games. */
 interface Bootstrap {
   preset(): Promise<SetupPreset>
-  /** Answers with what is wrong with a folder that is to take the place of one that is out of reach. */
+  /** Sets the game data folder. Returns a problem if the folder cannot replace the one that is out of reach. */
   bootstrap(gameDataFolder: string): Promise<DirectoryProblem | undefined>
 }
 
-/** Launcher pages that can be installed in place of the built-in one. Each is named by its address. */
+/** Installs launcher pages in place of the built-in one. A page's URL is its id. */
 interface AppsHost {
-  /** The built-in one comes first. */
+  /** The built-in page comes first. */
   getInstalledApps(): Promise<LauncherAppManifest[]>
   installApp(url: string): Promise<LauncherAppManifest>
   uninstallApp(url: string): Promise<void>
   getAppInfo(url: string): Promise<LauncherAppManifest>
   getDefaultApp(): Promise<string>
-  /** Makes the page the default and shows it in a new main window. */
+  /** Makes the page the default, and shows it in a new main window. */
   bootAppByUrl(url: string): Promise<void>
   createShortcut(url: string): Promise<void>
 }
 
-/** The launch service's events, for the window that shows the game's log. */
+/** Events of `LaunchService`, for the window that shows the game's log. */
 interface GameMonitor {
   on(event: string, listener: (...args: any[]) => void): void
 }
 
-/** The move of the game data folder to another place. */
+/** Progress of moving the game data to another folder. */
 interface Migration {
   getProgress(): Promise<MigrationProgress>
   on(event: 'progress' | 'error', listener: (progress: MigrationProgress) => void): void
 }
 
-/** The connections to other players. Every call is passed on to the `PeerService`, and its events come back. */
+/** Connections to other players. All calls and events go through to `PeerService`. */
 export interface Multiplayer extends PeerConnector, Listenable<PeerServiceEvents> {}
 
 declare global {
@@ -130,11 +129,11 @@ declare global {
     windowController: WindowController
     /** Absent in the migration window. */
     serviceChannels: ServiceChannels
-    /** Only in the main window, and in windows that its pages open. */
+    /** Only in the main window and the windows that its page opens. */
     taskMonitor: TaskMonitor
-    /** Only in the main window, and in windows that its pages open. */
+    /** Only in the main window and the windows that its page opens. */
     bootstrap: Bootstrap
-    /** Only in the window in which launcher pages are installed. */
+    /** Only in the window that installs launcher pages. */
     appsHost: AppsHost
     /** Only in the window that shows the game's log. */
     gameMonitor: GameMonitor

@@ -1,12 +1,12 @@
 import type { ConnectionCandidate, IceServer } from '../state/PeerState.ts'
 
-// What the process that connects players and the browser of their window tell each other, as JSON. Bytes cross beside it:
-// each message of them begins with the number of its channel, in four bytes.
+// Messages between the process that connects players and the browser window that holds the WebRTC connections, as JSON. Binary data is
+// sent separately: each binary message begins with the number of its channel, in `CHANNEL_NUMBER_LENGTH` bytes.
 
-/** What the browser is to do with its connections ("links") and their channels. */
+/** Commands to the browser for its connections ("links") and their channels. */
 export type LinkOrder =
   | { type: 'create'; link: number; iceServers: IceServer[] }
-  /** To look for the ways to this side. Without an offer of the other side, this one begins. */
+  /** Create the local description and gather ICE candidates. Without an `offer` of the other side, this side makes the offer. */
   | { type: 'describe'; link: number; offer?: string }
   | { type: 'accept'; link: number; answer: string }
   | { type: 'end'; link: number }
@@ -14,21 +14,21 @@ export type LinkOrder =
   | { type: 'text'; channel: number; text: string }
   | { type: 'close'; channel: number }
 
-/** What comes of it for a connection. */
+/** Events of a connection, sent by the browser. */
 export type LinkReport =
   | { type: 'state'; link: number; name: 'connectionState' | 'signalingState' | 'gatheringState'; value: string }
-  /** All ways to this side are known. */
+  /** The local description, with all ICE candidates. */
   | { type: 'description'; link: number; description: string }
   | { type: 'selected'; link: number; local: ConnectionCandidate; remote: ConnectionCandidate }
-  /** The other player has opened a channel. Its number is negative. */
+  /** The other player opened a channel. Numbers of such channels are negative, so that they differ from those of this side. */
   | { type: 'channel'; link: number; channel: number; label: string }
 
-/** What comes of it for a channel. */
+/** Events of a channel, sent by the browser. */
 export type ChannelReport =
   | { type: 'opened'; channel: number }
-  /** With it comes how many bytes of the channel still wait to leave. */
+  /** `waiting` is the number of bytes that the channel still has to send. */
   | { type: 'text'; channel: number; text: string; waiting: number }
   | { type: 'closed'; channel: number }
 
-/** The length of the number in front of bytes. */
+/** Length of the channel's number at the start of a binary message, in bytes. */
 export const CHANNEL_NUMBER_LENGTH = 4

@@ -1,8 +1,8 @@
 import { Exception } from './Exception.ts'
 
 /**
- * An error that players can meet. Pages tell it by the text that `locales/` has under `errors` and its name; its properties
- * fill that text. The linter asks for one (`scripts/lint/explainedErrors.js`).
+ * An error that users can see. Pages show the text that `locales/` has under `errors` and the error's name, filled with the error's
+ * properties. The linter checks that there is such a text (`scripts/lint/explainedErrors.js`).
  */
 export class AnyError extends Error {
   constructor(name: string, message?: string, options?: ErrorOptions, properties?: object) {
@@ -11,7 +11,7 @@ export class AnyError extends Error {
     Object.assign(this, properties)
   }
 
-  /** An error kind whose errors always carry the given name. */
+  /** Makes a class whose errors all have the given name. */
   static make(name: string) {
     return class extends AnyError {
       constructor(message?: string, options?: ErrorOptions, properties?: object) {
@@ -22,11 +22,11 @@ export class AnyError extends Error {
 }
 
 /**
- * An error whose name says nothing to players. Pages tell what lies behind it, if that is known: how a server has answered,
- * or what has failed before. All else is a bug, or so rare that its message, in English, is enough.
+ * An error whose name means nothing to users. Pages explain its origin in place of it, such as a server's answer or an earlier error.
+ * Without a known origin, they show the message in English.
  */
 export class InternalError extends AnyError {
-  /** What pages may know of the cause. An error of the system can hold a whole command line, with the player's token. */
+  /** The part of the cause that pages may see. A system error as a whole can hold a command line with the player's token. */
   readonly origin?: unknown
 
   constructor(name: string, message?: string, options?: ErrorOptions, properties?: object) {

@@ -2,9 +2,9 @@ import type { LaunchRequest } from '../launch/LaunchRequest.ts'
 import type { DirectoryProblem } from '../setup/gameDataFolder.ts'
 import type { NetworkExceptionCode } from './NetworkExceptionCode.ts'
 
-/** A failure that a page explains to the user: `type` selects the message, the other fields fill it. */
+/** A failure that pages explain to the user: `type` selects the text, and the other fields fill it. */
 export class Exception<Payload extends { type: string } = GeneralExceptions> extends Error {
-  /** The name of every exception of this kind. Stated, not taken from the class, which a bundler may rename. */
+  /** `name` of all exceptions of this class. Written out, as a bundler may rename the class. */
   static readonly exceptionName: string = 'Exception'
 
   constructor(
@@ -30,7 +30,7 @@ export type LaunchExceptions =
   | { type: 'launchNoProperJava' | 'launchInvalidJavaPath' | 'launchJavaNoPermission'; javaPath: string }
   | { type: 'launchSpawnProcessFailed' }
   | { type: 'launchPreExecuteCommandFailed'; command: string; error: string }
-  /** The program that the user has put in front of the game. */
+  /** The program that the user set to run the game through did not start. */
   | { type: 'launchPrependCommandFailed'; program: string; error: string }
   | { type: 'launchBadVersion'; version: string }
 
@@ -61,10 +61,10 @@ type ImportSaveExceptions = { type: 'instanceImportIllegalSave'; path: string }
 
 type ModpackExceptions =
   | { type: 'invalidModpack' | 'requireModpackAFile'; path: string }
-  /** Without Modrinth's answer, its format cannot be written. */
+  /** Modrinth did not answer, and its modpack format cannot be written without that. */
   | { type: 'modrinthSilent' }
 
-/** Why the game data cannot move. The misspelt name is what pages and older data know. */
+/** Why the game data cannot be moved. The misspelt name is used by pages and older data. */
 export type MigrationExceptions = { type: 'migrationInvalidDestiantion'; code: DirectoryProblem | 'gameRuns' | 'workRuns'; destination: string }
 
 export type ParseExceptions = {
@@ -83,42 +83,42 @@ export class NetworkException extends Exception<NetworkExceptions> {
   static override readonly exceptionName = 'NetworkException'
 }
 
-/** The user, or the end of the program, stopped the operation. */
+/** An operation was stopped by the user or by the end of the program. */
 export class CancelledException extends Exception<CancelledExceptions> {
   static override readonly exceptionName = 'CancelledException'
 }
 
-/** A game that cannot start. */
+/** A game could not be started. */
 export class LaunchException extends Exception<LaunchExceptions> {
   static override readonly exceptionName = 'LaunchException'
 }
 
-/** A failed sign-in, or an account that cannot be used. */
+/** A sign-in failed, or an account cannot be used. */
 export class UserException extends Exception<UserExceptions> {
   static override readonly exceptionName = 'UserException'
 }
 
-/** An instance that is missing, or whose file list cannot be exchanged. */
+/** An instance is missing, or its list of files cannot be exchanged with a server. */
 export class InstanceIOException extends Exception<InstanceIOExceptions> {
   static override readonly exceptionName = 'InstanceIOException'
 }
 
-/** A world that cannot be imported. */
+/** A world could not be imported. */
 export class ImportSaveException extends Exception<ImportSaveExceptions> {
   static override readonly exceptionName = 'ImportSaveException'
 }
 
-/** A modpack that cannot be read or written. */
+/** A modpack could not be read or written. */
 export class ModpackException extends Exception<ModpackExceptions> {
   static override readonly exceptionName = 'ModpackException'
 }
 
-/** A move of the data folder that cannot start. */
+/** Moving the game data folder could not start. */
 export class MigrationException extends Exception<MigrationExceptions> {
   static override readonly exceptionName = 'MigrationException'
 }
 
-/** A mod, pack or world file that cannot be opened. */
+/** The file of a mod, pack or world could not be opened. */
 export class ParseException extends Exception<ParseExceptions> {
   static override readonly exceptionName = 'ParseException'
 }
@@ -128,10 +128,10 @@ type ExceptionClass<Payload extends { type: string }> = {
   new (exception: Payload): Exception<Payload>
 }
 
-/** Whether the user has stopped the operation. Nobody has to tell them of it. */
+/** Whether the user cancelled the operation. Such an error needs no message. */
 export const isCancelled = (error: unknown) => isExceptionOf(CancelledException, error)
 
-/** What is left of an exception after it crossed a process or thread border. */
+/** An exception after it was sent from another process or thread. */
 interface SerializedException<Payload extends { type: string }> {
   name: string
   message: string
@@ -139,7 +139,7 @@ interface SerializedException<Payload extends { type: string }> {
   exception: Payload
 }
 
-/** Recognises an exception by its name, because it is no longer an instance of its class on the other side of a border. */
+/** Recognises an exception by its name, as it loses its class when it is sent from another process or thread. */
 export function isExceptionOf<Payload extends { type: string }>(kind: ExceptionClass<Payload>, value: unknown): value is SerializedException<Payload> {
   if (typeof value !== 'object' || value === null) return false
   const { name, exception } = value as Partial<SerializedException<Payload>>

@@ -1,4 +1,4 @@
-/** Why a network exchange failed, as far as a user can do something about it. */
+/** Reasons for a network failure that a user can do something about. */
 export enum NetworkExceptionCode {
   CONNECTION_CLOSED = 'CONNECTION_CLOSED',
   INTERNET_DISCONNECTED = 'INTERNET_DISCONNECTED',

@@ -1,12 +1,12 @@
-/** One Java runtime of this machine. */
+/** A Java runtime on this machine. */
 export interface JavaRecord {
-  /** The path of the executable; it identifies the runtime. */
+  /** Path of the executable, which is also the id of the runtime. */
   path: string
-  /** As the runtime prints it, such as "17.0.8". */
+  /** Version as the runtime prints it, such as "17.0.8". */
   version: string
   majorVersion: number
-  /** Whether the executable is still there and answers. */
+  /** Whether the executable exists and runs. */
   valid: boolean
-  /** The processor it was built for, such as "x64"; absent until it has been found out. */
+  /** Architecture for which the runtime was built, such as "x64". Absent until the launcher has determined it. */
   arch?: string
 }

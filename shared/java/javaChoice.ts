@@ -12,37 +12,37 @@ export enum JavaCompatibility {
 type JavaTest = (java: Pick<JavaRecord, 'majorVersion' | 'arch'>) => boolean
 
 interface JavaPreference {
-  /** What fits best. */
+  /** Runtimes that fit fully. */
   match: JavaTest
-  /** What may do. */
+  /** Runtimes that may work. */
   okay: JavaTest
-  /** `match` in words that a user understands, such as ">=16". */
+  /** The versions of `match` as the user reads them, such as ">=16". */
   requirement: string
 }
 
 export interface AutoSelectedJava {
   preference: JavaPreference
-  /** The runtime to install when there is no `java`. */
+  /** The runtime to install if `java` is absent. */
   javaVersion: JavaVersion
   java?: JavaRecord
-  /** No runtime is known at all. */
+  /** Whether the launcher knows no Java runtime at all. */
   noJava?: boolean
-  /** The choice was made without a resolved version, by the game's number alone. */
+  /** Whether the choice is based only on the game's version number, as the version is not installed yet. */
   noVersion: boolean
 }
 
 interface AutoOrManualJava {
   auto: AutoSelectedJava
-  /** What is at the path that the user set. */
+  /** The runtime at the path that the user set. */
   java?: JavaRecord
   quality?: JavaCompatibility
 }
 
-/** Whether a runtime is what a version asks for. */
+/** Whether a runtime has the major version and the architecture that a game version asks for. */
 export const isJavaFor = ({ majorVersion, arch }: JavaVersion, java: Pick<JavaRecord, 'majorVersion' | 'arch'>) =>
   java.majorVersion === majorVersion && (!arch || !java.arch || java.arch === arch)
 
-/** Which Java a game version wants. */
+/** The Java runtime that a game version needs. */
 function getVersionPreference(
   minecraft: string,
   _forge: string | undefined,
@@ -63,7 +63,7 @@ function getVersionPreference(
 
 function getPreferenceByNumber(minecraft: string): { javaVersion: JavaVersion; versionPref: JavaPreference } {
   const { majorVersion, minorVersion } = parseVersion(minecraft)
-  // Snapshots such as 21w37a have no number, and ids such as 26.1 count differently; both are newer than 1.17.
+  // Snapshots such as 21w37a have no such number, and versions such as 26.1 have another scheme. Both are newer than 1.17.
   const minor = majorVersion === 1 && minorVersion !== undefined ? minorVersion : Infinity
   if (minor < 13) {
     return {
@@ -91,10 +91,10 @@ function getPreferenceByNumber(minecraft: string): { javaVersion: JavaVersion; v
   }
 }
 
-/** A 32-bit Java has no memory for more than a few mods. OpenJ9 runs the game too, but not as well. */
+/** Ranks runtimes that all fit. 32-bit Java cannot use enough memory for many mods, and the game runs worse on OpenJ9. */
 const countDrawbacks = ({ arch, path }: JavaRecord) => (arch === 'x86' ? 2 : 0) + (path.includes('openj9') ? 1 : 0)
 
-/** The best of the runtimes that work, and how well it fits. */
+/** The best of the valid runtimes, and how well it fits. */
 function selectJavaByPreference(
   javas: readonly JavaRecord[],
   preference: Pick<JavaPreference, 'match' | 'okay'>,
@@ -106,7 +106,7 @@ function selectJavaByPreference(
   return fine ? [fine, JavaCompatibility.MayIncompatible] : [valid[0], JavaCompatibility.VeryLikelyIncompatible]
 }
 
-/** Chooses only a runtime that fits fully: otherwise the right one is better installed. */
+/** Selects a runtime only if it fits fully. Otherwise the launcher should install the right one. */
 export function getAutoSelectedJava(
   javas: readonly JavaRecord[],
   minecraft: string,
@@ -120,7 +120,7 @@ export function getAutoSelectedJava(
   return java && quality === JavaCompatibility.Matched ? { ...choice, java: { ...java, valid: true } } : choice
 }
 
-/** Looks at the path that the user set, if any, beside the automatic choice. */
+/** Adds the runtime at the path that the user set, if any, to the automatic choice. */
 export async function getAutoOrManuallJava(
   auto: AutoSelectedJava,
   resolveJava: (path: string) => Promise<Omit<JavaRecord, 'valid'> | undefined>,

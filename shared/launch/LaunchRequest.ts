@@ -3,30 +3,30 @@ import type { GameResolution, GameServerAddress } from '../instances/Instance.ts
 
 export type LaunchSide = 'client' | 'server'
 
-/** The library that lets the game ask another authentication server than the official one. */
+/** The authlib-injector library, which lets the game use an authentication server other than the official one. */
 export interface YggdrasilAgent {
   jar: string
   /** The authority of the player's account. */
   server: string
 }
 
-/** What a launch is asked for with. Absent means "not set". */
+/** Everything that a launch needs to know. An absent field means "not set". */
 export interface LaunchRequest {
-  /** Names the launch in the steps that are reported while it runs. */
+  /** Id of the launch in the events about its steps. */
   operationId?: string
-  /** The installed version to start. */
+  /** Id of the installed version to start. */
   version: string
-  /** The instance folder. */
+  /** Path of the instance folder. */
   gameDirectory: string
   user?: UserProfile
-  /** The Java executable. */
+  /** Path of the Java executable. */
   java?: string
   hideLauncher?: boolean
   env?: Record<string, string>
   showLog?: boolean
-  /** In megabytes. */
+  /** Minimum memory of the game, in megabytes. */
   minMemory?: number
-  /** In megabytes. */
+  /** Maximum memory of the game, in megabytes. */
   maxMemory?: number
   skipAssetsCheck?: boolean
   vmOptions?: string[]
@@ -38,7 +38,7 @@ export interface LaunchRequest {
   side?: LaunchSide
   resolution?: GameResolution
   server?: GameServerAddress
-  /** Start a server without its window. */
+  /** Whether to start a server without its window. */
   nogui?: boolean
   launcherName?: string
   launcherBrand?: string

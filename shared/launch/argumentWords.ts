@@ -1,4 +1,4 @@
-/** In quotes, as guides write it, an argument can have blanks. Elsewhere, as in JSON, quotes are a part of it. */
+/** A quoted part of an argument, which may contain spaces. Quotes in the middle of a word, as in JSON, belong to the argument. */
 const QUOTED = /(?<![^\s=:;/\\])"([^"]*)"(?![^\s=:;/\\])/g
 
 const WORDS = new RegExp(`(?:${QUOTED.source}|\\S)+`, 'g')
@@ -6,14 +6,14 @@ const LINES = new RegExp(`(?:${QUOTED.source}|[^\\n])+`, 'g')
 
 const unquote = (word: string) => word.replace(QUOTED, '$1')
 
-/** The arguments in a text that the player has typed. */
+/** Splits a text that the user typed into arguments. */
 export const splitArguments = (text: string): string[] => (text.match(WORDS) ?? []).map(unquote)
 
-/** Arguments as the player would type them. */
+/** Joins arguments into a text as the user would type it. */
 export const joinArguments = (words: readonly string[]): string =>
   words.map((word) => (/\s/.test(word) ? word.replace(/^([^\s=]*=)?([^]*)$/, '$1"$2"') : word)).join(' ')
 
-/** Older launchers and many modpacks have split at every blank, and kept the quotes. */
+/** Repairs arguments that older launchers and many modpacks split at every space, even within quotes. */
 export function mendArguments(words: readonly string[]): string[] {
   if (!words.some((word) => word.includes('"'))) return [...words]
   return (words.join('\n').match(LINES) ?? []).map((word) => unquote(word).replaceAll('\n', ' '))

@@ -8,28 +8,26 @@ import type { LaunchRequest, LaunchSide, YggdrasilAgent } from './LaunchRequest.
 import { toMegabytes } from './toMegabytes.ts'
 
 export interface LaunchOptions extends GlobalLaunchSettings {
-  /** Names the launch to `track`. */
+  /** Id of the launch, passed on to `track`. */
   token: string
   operationId: string
   side?: LaunchSide
-  /** These stand over everything that is computed. */
+  /** Values that replace the computed ones. */
   overrides?: Partial<LaunchRequest>
-  /** Only look at the request: nothing is installed for it. */
+  /** Whether the request is only a preview, for which nothing is installed. */
   dry?: boolean
   javaPath?: string
-  /** How many mods the instance has; the automatic memory size depends on it. */
+  /** Number of mods in the instance, from which the automatic memory size is computed. */
   modCount: number
-  /** How much the machine has, in bytes. */
+  /** Memory of the machine, in bytes. */
   totalMemory: number
-  /** Gives the path of the library that lets the game ask other authentication servers. */
+  /** Returns the path of the authlib-injector library. */
   getOrInstallAuthlibInjector(): Promise<string>
-  /** Lets the caller show a step of the launch, or let the user skip it. */
+  /** Lets the caller show a step of the launch, or let the user skip the step. */
   track<Result>(token: string, work: Promise<Result>, step: string, operationId: string): Promise<Result>
 }
 
-/**
- * Says how to start an instance. Whatever it does not set itself, even to an empty value, follows the global settings.
- */
+/** Creates the request to launch an instance. A global setting applies unless the instance has its own value, even an empty one. */
 export async function generateLaunchOptionsWithGlobal(instance: Instance, user: UserProfile, version: string, options: LaunchOptions): Promise<LaunchRequest> {
   const { overrides, operationId, side = 'client' } = options
   if (!version) throw new LaunchException({ type: 'launchNoVersionInstalled' })
@@ -55,19 +53,19 @@ export async function generateLaunchOptionsWithGlobal(instance: Instance, user: 
     resolution: instance.resolution ?? options.globalResolution,
     server: instance.server ?? undefined,
     ...overrides,
-    // An override without a value does not take the chosen one away.
+    // After the overrides, as one of them may be `java: undefined`.
     java,
   }
 }
 
-/** Java's arguments for the least and the most memory that it takes. */
+/** Java's arguments for the initial and the maximum heap size. */
 const MINIMUM = /^-(?:Xms|XX:InitialHeapSize=)(\d+)([kmgt]?)$/i
 const MAXIMUM = /^-(?:Xmx|XX:MaxHeapSize=)(\d+)([kmgt]?)$/i
 
-/** In megabytes. */
+/** Size of each unit in megabytes. */
 const UNITS: Record<string, number> = { '': 1 / 1024 ** 2, k: 1 / 1024, m: 1, g: 1024, t: 1024 ** 2 }
 
-/** The minimum or the maximum among the arguments, in megabytes; NaN without one. Of several, Java takes the last. */
+/** The initial or maximum heap size among the arguments, in megabytes, or NaN. Java uses the last one if there are several. */
 function findAmount(words: string[], kind: RegExp): number {
   const [, number, unit = ''] = words.map((word) => kind.exec(word)).findLast(Boolean) ?? []
   return Number(number) * UNITS[unit.toLowerCase()]!
@@ -76,8 +74,8 @@ function findAmount(words: string[], kind: RegExp): number {
 type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory' | 'vmOptions'>
 
 /**
- * Arguments follow the amounts on the command line, so Java takes the arguments. Those of the game itself are never changed; those
- * for all games give way to amounts that the game has of its own.
+ * Decides between memory settings and memory arguments. Java would use the arguments, as they come later on the command line.
+ * Arguments of the instance are never changed. Global arguments are dropped if they contradict memory settings of the instance.
  */
 function getMemory(instance: Instance, options: LaunchOptions): Memory {
   const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
@@ -87,7 +85,7 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
 
   const min = toMegabytes(instance.minMemory ?? options.globalMinMemory)
   const globalMax = toMegabytes(options.globalMaxMemory)
-  // A game whose own minimum is above the maximum of all games has no maximum.
+  // An instance whose own minimum is above the global maximum gets no maximum.
   const max = toMegabytes(instance.maxMemory ?? (instance.minMemory && min > globalMax ? 0 : globalMax))
   if (instance.vmOptions) return omitRefused(min, max, vmOptions)
   const isOverruled = (word: string) =>
@@ -97,7 +95,7 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
   return omitRefused(min, max, others)
 }
 
-/** Java refuses to start when its minimum is above its maximum, so an amount that contradicts the arguments is left out. */
+/** Omits a minimum or maximum that contradicts the arguments: Java does not start if its minimum is above its maximum. */
 function omitRefused(min: number, max: number, vmOptions: string[]): Memory {
   return {
     minMemory: min <= 0 || min > findAmount(vmOptions, MAXIMUM) ? undefined : min,
@@ -107,8 +105,8 @@ function omitRefused(min: number, max: number, vmOptions: string[]): Memory {
 }
 
 /**
- * 1 GB, and another one for every 25 mods; more than half of them count as half a gigabyte. The system and its other programs keep
- * half of what the machine has: Java takes this much at once, and does not start without it.
+ * 1 GB, and 1 GB more for every 25 mods, in steps of 0.5 GB. At most half of the machine's memory: Java requests the whole amount when
+ * it starts, and fails if the system cannot provide it.
  */
 function getAutomaticMemory({ modCount, totalMemory }: LaunchOptions): number {
   const steps = modCount / 25
@@ -116,7 +114,7 @@ function getAutomaticMemory({ modCount, totalMemory }: LaunchOptions): number {
   return Math.min(1024 + 1024 * whole + (steps - whole > 0.5 ? 512 : 0), Math.floor(totalMemory / 2 / 1024 ** 2))
 }
 
-/** The game only knows the official authentication server; an agent leads it to any other, and offline players to the launcher. */
+/** Returns the library that accounts of other authentication servers and offline accounts need: the game knows only the official server. */
 async function getAgent(instance: Instance, user: UserProfile, options: LaunchOptions): Promise<YggdrasilAgent | undefined> {
   const server = user.authority
   const isDisabled = instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector
@@ -126,7 +124,7 @@ async function getAgent(instance: Instance, user: UserProfile, options: LaunchOp
     const jar = await options.track(options.token, options.getOrInstallAuthlibInjector(), 'preparing-authlib', options.operationId)
     return { jar, server }
   } catch {
-    // The game still starts, and says itself what is missing.
+    // The game starts without the library, and shows what is missing.
     return undefined
   }
 }

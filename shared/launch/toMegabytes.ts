@@ -1,9 +1,9 @@
-/** No game starts with fewer megabytes. Who types less means gigabytes. */
+/** Smallest amount of memory for a game, in megabytes. A smaller number is taken as gigabytes. */
 export const LEAST_MEMORY = 64
 
-/** How much memory the player means, in megabytes. */
+/** Converts an amount of memory that the user typed, in gigabytes or megabytes, to megabytes. */
 export function toMegabytes(typed: number): number {
-  // "4,096" is no fraction: the sign stands between the thousands.
+  // Three decimals come from a thousands separator: "4,096" means 4096 MB.
   const unit = /\.\d{3}$/.test(`${typed}`) ? 1000 : 1024
   return Math.round(typed < LEAST_MEMORY ? typed * unit : typed)
 }

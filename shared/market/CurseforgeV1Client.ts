@@ -21,13 +21,13 @@ interface CurseforgeSearchOptions {
   sortField?: ModsSearchSortField
   sortOrder?: 'asc' | 'desc'
   modLoaderType?: ModLoaderType
-  /** The names of several mod loaders, such as "Forge". */
+  /** Names of mod loaders, such as "Forge". */
   modLoaderTypes?: string[]
   gameVersionTypeId?: number
-  /** The position of the first result. */
+  /** Index of the first result. */
   index?: number
   pageSize?: number
-  /** The project's name in addresses. */
+  /** Name of the project in URLs. */
   slug?: string
 }
 
@@ -48,9 +48,9 @@ export class CurseforgeApiError extends MarketApiError {
   }
 }
 
-/** Asks CurseForge. The last argument of every operation ends its request. */
+/** Client for CurseForge's API. The last argument of each method cancels its request. */
 export class CurseforgeV1Client extends MarketClient {
-  /** @param key empty where the launcher adds its own */
+  /** @param key empty if the requests go through the launcher, which adds its own key */
   constructor(key: string, { headers, ...options }: MarketClientOptions = {}) {
     super({ ...options, headers: { 'x-api-key': key, ...headers, accept: 'application/json' } }, MARKET_RELAY, CurseforgeApiError)
   }
@@ -63,12 +63,12 @@ export class CurseforgeV1Client extends MarketClient {
     return this.readData<CurseforgeMod>(`/mods/${encodeURIComponent(modId)}`, MOD, { signal })
   }
 
-  /** In HTML. */
+  /** Returns HTML. */
   getModDescription(modId: number, signal?: AbortSignal) {
     return this.readData<string>(`/mods/${encodeURIComponent(modId)}/description`, '', { signal })
   }
 
-  /** The newest file first. */
+  /** Returns the newest file first. */
   getModFiles(options: CurseforgeFilesOptions, signal?: AbortSignal) {
     const { modId, gameVersion = '', modLoaderType, gameVersionTypeId = '', index = '', pageSize = '' } = options
     return this.read<CurseforgePage<CurseforgeFile>>(`/v1/curseforge/mods/${encodeURIComponent(modId)}/files`, FILES_PAGE, {
@@ -118,12 +118,12 @@ export class CurseforgeV1Client extends MarketClient {
     })
   }
 
-  /** In HTML. */
+  /** Returns HTML. */
   getModFileChangelog(modId: number, fileId: number, signal?: AbortSignal) {
     return this.readData<string>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}/changelog`, '', { signal })
   }
 
-  /** Which files have these contents exactly. */
+  /** Finds files by the fingerprints of their contents. */
   async getFingerprintsMatchesByGameId(gameId: number, fingerprints: number[], signal?: AbortSignal) {
     const request: ClientRequest = { method: 'POST', ...jsonBody({ fingerprints }), signal }
     return (

@@ -1,11 +1,11 @@
 import { InternalError } from '../exceptions/AnyError.ts'
 import { type Blank, fillAnswer, isAnswer } from './fillAnswer.ts'
 
-/** Where the launcher answers for the markets. It knows their addresses and adds the keys and tokens they want. */
+/** Base URL of requests that the launcher forwards to the markets, with the API keys and tokens that the markets need. */
 export const MARKET_RELAY = 'http://launcher'
 
 export interface MarketClientOptions {
-  /** The address that all paths are added to. */
+  /** URL in front of all paths. */
   baseUrl?: string
   headers?: Record<string, string>
   fetch?: typeof fetch
@@ -13,19 +13,19 @@ export interface MarketClientOptions {
 
 export interface ClientRequest {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE'
-  /** The members of the query in order. */
+  /** Query parameters, in order. */
   query?: [name: string, value: string][]
   headers?: Record<string, string>
   body?: BodyInit
   signal?: AbortSignal
-  /** Whether every status from 200 to 299 is a success, and not 200 alone. */
+  /** Whether every status from 200 to 299 is a success. Otherwise, only 200 is. */
   acceptsAnySuccess?: boolean
 }
 
-/** Some answer with a whole page, which would fill a log. In characters. */
+/** Maximum length of an answer in the error message, in characters. Some answers are whole HTML pages, which would fill the log. */
 const LONG = 200
 
-/** A market has refused a request, or something else has answered in its place. */
+/** A market refused a request, or something else answered in its place, such as a network's sign-in page. */
 export abstract class MarketApiError extends InternalError {
   constructor(
     market: string,
@@ -37,12 +37,12 @@ export abstract class MarketApiError extends InternalError {
   }
 }
 
-/** Recognises the error also when it comes from another process, where it is no longer an instance of its class. */
+/** Also recognises an error that was sent from another process, and so is no longer an instance of its class. */
 export function isMarketApiError(error: unknown): error is Pick<MarketApiError, 'name' | 'status' | 'url' | 'body'> {
   return /^(Moderinth|Curseforge)ApiError$/.test((error as Error | undefined)?.name ?? '')
 }
 
-/** What the clients of all markets have in common. */
+/** Common base of the markets' clients. */
 export abstract class MarketClient {
   protected readonly baseUrl: string
   private readonly headers: Record<string, string>
@@ -55,11 +55,11 @@ export abstract class MarketClient {
   ) {
     this.baseUrl = baseUrl || defaultBaseUrl
     this.headers = headers
-    // The browser's own refuses to be called as a method of something else.
+    // The browser's `fetch` throws an error if it is called as a method of another object.
     this.fetch = send ?? ((address, options) => fetch(address, options))
   }
 
-  /** Fails with the market's own error when the answer is no success. */
+  /** Sends a request. Throws the market's own error if the status is no success. */
   protected async send(path: string, request: ClientRequest = {}): Promise<Response> {
     const { method = 'GET', query = [], headers, body, signal, acceptsAnySuccess = false } = request
     const url = this.baseUrl + path + (query.length ? `?${new URLSearchParams(query)}` : '')
@@ -68,12 +68,12 @@ export abstract class MarketClient {
     throw new this.ErrorClass(url, response.status, await response.text())
   }
 
-  /** @param blank what the answer is without what the market leaves out */
+  /** @param blank default values for fields that the market omits */
   protected async read<Answer>(path: string, blank: Blank<Answer>, request?: ClientRequest): Promise<Answer> {
     const response = await this.send(path, request)
     const text = await response.text()
     const answer = parse(text)
-    // Networks that want a sign-in answer for everybody, with a page of their own.
+    // Networks with a sign-in page answer every request with that page.
     if (!isAnswer(answer, blank)) throw new this.ErrorClass(this.baseUrl + path, response.status, text)
     return fillAnswer(answer, blank)
   }
@@ -87,7 +87,7 @@ function parse(text: string): unknown {
   }
 }
 
-/** The parts of a request that carry a value as JSON. */
+/** Body and headers of a request that sends a value as JSON. */
 export const jsonBody = (value: unknown): Pick<ClientRequest, 'headers' | 'body'> => ({
   headers: { 'content-type': 'application/json' },
   body: JSON.stringify(value),

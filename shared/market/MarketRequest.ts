@@ -3,20 +3,20 @@ import type { MarketType } from './MarketType.ts'
 /** A version of a project on Modrinth. */
 export interface ModrinthRequest {
   versionId: string
-  /** Which of the version's files; its main one when this is left out. */
+  /** Name of one file of the version. Absent: its primary file. */
   filename?: string
-  /** The address of the project's icon. */
+  /** URL of the project's icon. */
   icon?: string
 }
 
 /** A file on CurseForge. */
 export interface CurseforgeRequest {
   fileId: number
-  /** The address of the project's icon. */
+  /** URL of the project's icon. */
   icon?: string
 }
 
-/** What a user picked in one of the markets. */
+/** Files that the user chose in one of the markets. */
 export type MarketRequest =
   | { market: MarketType.Modrinth; version: ModrinthRequest | ModrinthRequest[] }
   | { market: MarketType.CurseForge; file: CurseforgeRequest | CurseforgeRequest[] }

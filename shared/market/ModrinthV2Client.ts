@@ -17,11 +17,11 @@ import { CATEGORY_TAG, COLLECTION, GAME_VERSION_TAG, LICENSE_TAG, LOADER_TAG, ME
 interface ModrinthSearchOptions {
   query?: string
   filter?: string
-  /** The order of the results. */
+  /** Sort order of the results. */
   index?: 'relevance' | 'downloads' | 'follows' | 'newest' | 'updated' | (string & {})
   offset?: number
   limit?: number
-  /** What the results must have, as JSON: one list of alternatives for each condition. */
+  /** Conditions for the results, as JSON: one list of alternatives for each condition. */
   facets?: string
 }
 
@@ -42,7 +42,7 @@ export class ModerinthApiError extends MarketApiError {
   }
 }
 
-/** Asks Modrinth. The last argument of every operation ends its request. */
+/** Client for Modrinth's API. The last argument of each method cancels its request. */
 export class ModrinthV2Client extends MarketClient {
   constructor(options: MarketClientOptions = {}) {
     super(options, `${MARKET_RELAY}/v1/modrinth`, ModerinthApiError)
@@ -56,7 +56,7 @@ export class ModrinthV2Client extends MarketClient {
     })
   }
 
-  /** @param projectId the project's id or its name in addresses */
+  /** @param projectId the project's id, or its name in URLs */
   getProject(projectId: string, signal?: AbortSignal) {
     return this.read<ModrinthProject>(`/project/${encodeURIComponent(projectId.replace(/^local-/, ''))}`, PROJECT, { signal })
   }
@@ -65,7 +65,7 @@ export class ModrinthV2Client extends MarketClient {
     return this.read<ModrinthProject[]>('/projects', [PROJECT], { query: [['ids', JSON.stringify(projectIds)]], signal })
   }
 
-  /** The newest version first. */
+  /** Returns the newest version first. */
   getProjectVersions(projectId: string, { loaders, gameVersions, featured }: ModrinthVersionFilter & { featured?: boolean } = {}, signal?: AbortSignal) {
     return this.read<ModrinthVersion[]>(`/project/${encodeURIComponent(projectId)}/versions`, [VERSION], {
       query: [
@@ -85,7 +85,7 @@ export class ModrinthV2Client extends MarketClient {
     return this.read<ModrinthVersion[]>('/versions', [VERSION], { query: [['ids', JSON.stringify(ids)]], signal })
   }
 
-  /** The versions that files belong to, by the files' digests. Files that Modrinth does not know are left out. */
+  /** Finds the versions to which files belong, by the files' digests. Files that Modrinth does not know are left out. */
   getProjectVersionsByHash(hashes: string[], algorithm: 'sha1' | 'sha512' = 'sha1', signal?: AbortSignal) {
     return this.readByHash('/version_files', {
       method: 'POST',
@@ -94,7 +94,7 @@ export class ModrinthV2Client extends MarketClient {
     })
   }
 
-  /** The newest version of each file's project that fits, by the files' digests. */
+  /** Finds the newest suitable version of each file's project, by the files' digests. */
   getLatestVersionsFromHashes(hashes: string[], { algorithm, loaders = [], gameVersions = [] }: ModrinthHashFilter = {}, signal?: AbortSignal) {
     return this.readByHash('/version_files/update', {
       method: 'POST',
@@ -156,7 +156,7 @@ export class ModrinthV2Client extends MarketClient {
     })
   }
 
-  /** @param projectIds all that the collection holds from now on */
+  /** @param projectIds the new content of the collection, which replaces the old one */
   async updateCollection(collectionId: string, projectIds: string[], signal?: AbortSignal) {
     await this.send(`/v3/collection/${encodeURIComponent(collectionId)}`, {
       method: 'PATCH',
@@ -166,7 +166,7 @@ export class ModrinthV2Client extends MarketClient {
     })
   }
 
-  /** Whoever is signed in. */
+  /** The user to whom the token of the request belongs. */
   getAuthenticatedUser(signal?: AbortSignal) {
     return this.read<ModrinthUser>('/user', USER, { signal })
   }

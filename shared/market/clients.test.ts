@@ -4,7 +4,7 @@ import { ModerinthApiError, ModrinthV2Client } from './ModrinthV2Client.ts'
 
 const ignore = () => {}
 
-/** Answers every request with these, and tells what was sent. */
+/** Creates clients whose requests all get the same answer, and `sent`, which returns the last request. */
 function createMarket(status = 200, body: unknown = { data: 'data' }) {
   const fetch = vi.fn(async (_url: string, _options?: RequestInit) => new Response(status === 204 ? null : JSON.stringify(body), { status }))
   const sent = () => {

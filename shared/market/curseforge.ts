@@ -1,4 +1,4 @@
-// What CurseForge answers, as far as the launcher reads it, and the numbers by which it names things.
+// Types of CurseForge's answers, limited to the fields that the launcher reads, and the numbers that its API uses.
 
 /** The game's id on CurseForge. */
 export const CURSEFORGE_GAME_ID = 432
@@ -32,7 +32,7 @@ export enum ModsSearchSortField {
   GameVersion = 8,
 }
 
-/** What another project is to a file. */
+/** Relation of a file to another project. */
 export enum FileRelationType {
   EmbeddedLibrary = 1,
   OptionalDependency = 2,
@@ -65,7 +65,7 @@ export interface CurseforgeCategory {
   slug: string
   name: string
   iconUrl: string
-  /** The kind of projects that it sorts. */
+  /** Class of projects to which the category applies, see `CurseforgeClassId`. */
   classId?: number
   parentCategoryId?: number
   isClass?: boolean
@@ -84,10 +84,10 @@ export interface CurseforgeMod {
   classId?: number
   slug: string
   name: string
-  /** One or two sentences. */
+  /** One or two sentences about the project. */
   summary: string
   status: ModStatus
-  /** Null for projects without one. */
+  /** Null if the project has no logo. */
   logo: CurseforgePicture | null
   screenshots: CurseforgePicture[]
   authors: { id: number; name: string; url: string }[]
@@ -96,9 +96,9 @@ export interface CurseforgeMod {
   downloadCount: number
   thumbsUpCount?: number
   mainFileId?: number
-  /** The category that says what kind of content it is. */
+  /** Id of the project's main category. */
   primaryCategoryId?: number
-  /** Some of the newest files, in no order. */
+  /** Some of the newest files, unsorted. */
   latestFiles?: CurseforgeFile[]
   /** The newest file for each game version and mod loader. */
   latestFilesIndexes: CurseforgeFileIndex[]
@@ -123,18 +123,18 @@ export interface CurseforgeFile {
   /** 1 for a release, 2 for a beta, 3 for an alpha. */
   releaseType: number
   fileDate: string
-  /** In bytes. */
+  /** Size of the file, in bytes. */
   fileLength: number
   downloadCount: number
-  /** Empty when the author lets only CurseForge's own program download it. */
+  /** Empty if the author allows downloads only through CurseForge's own app. */
   downloadUrl?: string | null
   hashes: { algo: HashAlgo; value: string }[]
-  /** Game versions and the names of mod loaders. */
+  /** Game versions, mixed with names of mod loaders. */
   gameVersions: string[]
   sortableGameVersions?: { gameVersionName: string; gameVersion?: string }[]
   dependencies: { modId: number; relationType: FileRelationType }[]
   fileFingerprint: number
-  /** What lies at the root of the archive. */
+  /** Files and folders at the root of the archive. */
   modules?: { name: string }[]
 }
 
@@ -143,7 +143,7 @@ export interface CurseforgePage<Item> {
   pagination: { index: number; pageSize: number; resultCount: number; totalCount: number }
 }
 
-/** Which files CurseForge knows of those that were asked for by their fingerprints. */
+/** The files that CurseForge found for the requested fingerprints. */
 export interface CurseforgeFingerprintMatches {
   exactMatches: { id: number; file: CurseforgeFile }[]
 }

@@ -1,7 +1,7 @@
 import type { CurseforgeCategory, CurseforgeFile, CurseforgeMod, CurseforgePage } from './curseforge.ts'
 import type { Blank } from './fillAnswer.ts'
 
-// What CurseForge's records are without what it leaves out.
+// Default values for fields that CurseForge omits from its answers.
 
 export const CATEGORY: Blank<CurseforgeCategory> = { slug: '', name: '', iconUrl: '' }
 

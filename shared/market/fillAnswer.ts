@@ -1,4 +1,4 @@
-/** What the fields of an answer are when a market leaves them out or says null. A list is described by one of its items. */
+/** Default values for fields that a market's answer omits or has as null. A list is described by one blank item. */
 export type Blank<Value> = Value extends (infer Item)[]
   ? [Blank<Item>]
   : Value extends object
@@ -6,14 +6,14 @@ export type Blank<Value> = Value extends (infer Item)[]
     : Value
 
 /**
- * Strangers fill the markets, and their records have gaps where lists and texts are promised. Filled where they arrive, a
- * gap costs one field, and nobody else has to look for it.
+ * Adds default values to an answer. Markets omit lists and texts that their API promises; filled in here, no other code has to check
+ * for them.
  */
 export function fillAnswer<Answer>(answer: unknown, blank: Blank<Answer>): Answer {
   return fill(answer, blank) as Answer
 }
 
-/** Whether an answer has anything of what was asked for. Whoever answers in place of a market may do so in JSON, too. */
+/** Whether an answer has any of the expected fields. A proxy or a sign-in page may answer in the market's place, also in JSON. */
 export function isAnswer(answer: unknown, blank: unknown): boolean {
   if (Array.isArray(blank)) return Array.isArray(answer)
   const names = Object.keys(Object(blank))

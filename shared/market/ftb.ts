@@ -1,4 +1,4 @@
-// What Feed The Beast tells of its modpacks.
+// Types of Feed The Beast's answers about its modpacks.
 
 export interface FTBModpackManifest {
   id: number
@@ -10,7 +10,7 @@ export interface FTBModpackManifest {
   authors: { id: number; name: string }[]
   installs: number
   plays: number
-  /** In seconds since 1970, like `refreshed`. */
+  /** Time of the release, in seconds since 1970, like `refreshed`. */
   released: number
   refreshed: number
   tags: { id: number; name: string }[]
@@ -21,11 +21,11 @@ export interface FTBVersionManifest {
   id: number
   name: string
   type: string
-  /** The id of the modpack. */
+  /** Id of the modpack. */
   parent: number
-  /** Where the changelog is to be had. */
+  /** URL of the changelog. */
   changelog: string
-  /** The game, the mod loader and the Java that it runs on. */
+  /** The game, the mod loader and the Java runtime with their versions. */
   targets: { name: string; type: string; version: string }[]
   files: {
     path: string
@@ -37,5 +37,5 @@ export interface FTBVersionManifest {
   }[]
 }
 
-/** A version of a modpack with what is known of the modpack itself. */
+/** A version of a modpack, with data of the modpack itself. */
 export type CachedFTBModpackVersion = FTBVersionManifest & { iconUrl: string; projectName: string; authors: { name: string }[] }

@@ -4,26 +4,26 @@ import { isHttpUrl } from '../util/isHttpUrl.ts'
 import { type CurseforgeFile, HashAlgo } from './curseforge.ts'
 import type { ModrinthVersion, ModrinthVersionFile } from './modrinth.ts'
 
-/** The file of a version that is meant to be installed. */
+/** The file of a version to install. */
 export function getModrinthPrimaryFile({ files }: Pick<ModrinthVersion, 'files'>): ModrinthVersionFile | undefined {
   const marked = files.filter(({ primary }) => primary)
   const candidates = marked.length ? marked : files
-  // Modpacks and mods may come with an archive of extras.
+  // Some versions also have a zip archive with extras, which is not the mod or modpack itself.
   const proper = candidates.filter(({ filename }) => !filename.endsWith('.zip'))
   return proper.some(({ filename }) => /\.(mrpack|jar)$/.test(filename)) ? proper[0] : candidates[0]
 }
 
-/** Where a file of CurseForge lies that it does not tell the address of. */
+/** Possible URLs of a CurseForge file whose download URL the API omits. */
 export function guessCurseforgeFileUrl(id: number, fileName: string): string[] {
   const [first, rest] = [`${id}`.slice(0, 4), `${id}`.slice(4)]
-  // The second folder is named by a number, so without leading zeros.
+  // The second folder is usually the number without leading zeros.
   const folders = new Set([`${Number(rest)}`, rest])
   return [...folders].flatMap((folder) => curseforgeFileHosts.map((host) => `https://${host}/files/${first}/${folder}/${encodeURIComponent(fileName)}`))
 }
 
 /**
- * A file of a Modrinth version, as instances list their files.
- * @param folder the folder of the instance that the file belongs into; empty for none
+ * Converts a file of a Modrinth version into an entry of an instance's file list.
+ * @param folder folder within the instance; empty for its root
  */
 export function getModrinthInstanceFile(version: ModrinthVersion, { filename, hashes, url, size }: ModrinthVersionFile, folder: string): InstanceFile {
   return {
@@ -35,7 +35,7 @@ export function getModrinthInstanceFile(version: ModrinthVersion, { filename, ha
   }
 }
 
-/** The same for a file of CurseForge. */
+/** Converts a CurseForge file into an entry of an instance's file list. */
 export function getCurseforgeInstanceFile(file: CurseforgeFile, folder: string): InstanceFile {
   const names = { [HashAlgo.Sha1]: 'sha1', [HashAlgo.Md5]: 'md5' }
   return {

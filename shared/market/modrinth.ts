@@ -1,13 +1,13 @@
-// What Modrinth answers, as far as the launcher reads it.
+// Types of Modrinth's answers, limited to the fields that the launcher reads.
 
 export type ModrinthProjectType = 'mod' | 'modpack' | 'resourcepack' | 'shader' | 'datapack' | 'plugin'
 
-/** Whether a project runs in a place, the game or a server. */
+/** Whether a project works on one side, the client or the server. */
 type ModrinthSideSupport = 'required' | 'optional' | 'unsupported' | 'unknown'
 
 interface ModrinthGalleryImage {
   url: string
-  /** The picture in its full size. */
+  /** URL of the picture in full size. */
   raw_url?: string
   featured: boolean
   title?: string | null
@@ -20,12 +20,12 @@ export interface ModrinthProject {
   id: string
   slug: string
   project_type: ModrinthProjectType
-  /** "approved", "archived" … */
+  /** Review status, such as "approved" or "archived". */
   status?: string
   title: string
-  /** One or two sentences. */
+  /** One or two sentences about the project. */
   description: string
-  /** The long description, in markdown. */
+  /** Long description, in Markdown. */
   body: string
   icon_url?: string | null
   categories: string[]
@@ -40,7 +40,7 @@ export interface ModrinthProject {
   gallery: ModrinthGalleryImage[]
   published: string
   updated: string
-  /** The ids of all versions, the oldest first. */
+  /** Ids of all versions, the oldest first. */
   versions?: string[]
   team?: string
   issues_url?: string | null
@@ -50,7 +50,7 @@ export interface ModrinthProject {
   donation_urls?: { id: string; platform: string; url: string }[]
 }
 
-/** A project as the search lists it. */
+/** A project in the search results. */
 export interface ModrinthSearchHit {
   project_id: string
   project_type: ModrinthProjectType
@@ -61,7 +61,7 @@ export interface ModrinthSearchHit {
   icon_url?: string | null
   categories: string[]
   display_categories?: string[]
-  /** The game versions that it runs on. */
+  /** Game versions that the project supports. */
   versions: string[]
   client_side: ModrinthSideSupport
   server_side: ModrinthSideSupport
@@ -70,7 +70,7 @@ export interface ModrinthSearchHit {
   date_created: string
   date_modified: string
   license?: string
-  /** The addresses of its pictures. */
+  /** URLs of the project's pictures. */
   gallery: string[]
 }
 
@@ -85,14 +85,14 @@ export interface ModrinthVersionFile {
   filename: string
   url: string
   hashes: { sha1: string; sha512?: string }
-  /** In bytes. */
+  /** Size of the file, in bytes. */
   size: number
-  /** Whether this is the file to install. Old versions may name none. */
+  /** Whether this is the file to install. Old versions may have no primary file. */
   primary: boolean
 }
 
 interface ModrinthVersionDependency {
-  /** Null when the file that is needed is on no market, or is known by its version alone. */
+  /** Null if the dependency is on no market, or if only its version is given. */
   project_id: string | null
   version_id: string | null
   file_name?: string | null
@@ -109,7 +109,7 @@ export interface ModrinthVersion {
   game_versions: string[]
   files: ModrinthVersionFile[]
   dependencies: ModrinthVersionDependency[]
-  /** In markdown. Lists of versions come without. */
+  /** Changelog in Markdown. Absent in lists of versions. */
   changelog?: string | null
   date_published: string
   downloads: number
@@ -131,15 +131,15 @@ export interface ModrinthLicenseTag {
 export interface ModrinthCategoryTag {
   name: string
   project_type: ModrinthProjectType
-  /** The heading under which it is listed. */
+  /** Heading of the group to which the category belongs. */
   header: string
-  /** A drawing in SVG. */
+  /** SVG code of the icon. */
   icon: string
 }
 
 export interface ModrinthLoaderTag {
   name: string
-  /** A drawing in SVG. */
+  /** SVG code of the icon. */
   icon: string
   supported_project_types: string[]
 }
@@ -157,14 +157,14 @@ export interface ModrinthTeamMember {
   role: string
 }
 
-/** A list of projects that a user has put together. */
+/** A list of projects that a user compiled. */
 export interface ModrinthCollection {
   id: string
   user: string
   name: string
   description?: string | null
   icon_url?: string | null
-  /** The ids of its projects. */
+  /** Ids of the projects in the collection. */
   projects: string[]
   created?: string
   updated?: string

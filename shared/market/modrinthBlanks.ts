@@ -12,7 +12,7 @@ import type {
   ModrinthVersion,
 } from './modrinth.ts'
 
-// What Modrinth's records are without what it leaves out.
+// Default values for fields that Modrinth omits from its answers.
 
 export const PROJECT: Blank<ModrinthProject> = {
   ...{ slug: '', title: '', description: '', body: '', downloads: 0, followers: 0 },

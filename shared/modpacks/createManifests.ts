@@ -3,19 +3,19 @@ import { getLoaders } from '../versions/getLoaders.ts'
 import { getBareVersion } from '../versions/loaderVersions.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
-/** What manifests say of an instance. */
+/** The properties of an instance that go into a modpack's manifest. */
 type ModpackInstance = Pick<InstanceData, 'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'>
 
 /**
- * The loaders that a modpack can ask for, by the names that CurseForge and MCBBS give these. The versions of some installed ones have
- * that of the game around them, under which nobody else knows them.
+ * The loaders of a modpack, by the names that CurseForge and MCBBS use. Some installed loaders have the game's version in their own,
+ * which no other launcher understands, so it is removed.
  */
 function getBareLoaders(runtime: RuntimeVersions): Record<string, string> {
   const { liteloader: _, ...loaders } = getLoaders(runtime)
   return Object.fromEntries(Object.entries(loaders).map(([name, version]) => [name, getBareVersion(version, runtime.minecraft)]))
 }
 
-/** The manifest of a Modrinth modpack, still without files. */
+/** Creates the manifest of a Modrinth modpack, with an empty list of files. */
 export function getModrinthModpackFromInstance(instance: ModpackInstance): ModrinthModpackManifest {
   const { forge, fabric, quilt, neoforge } = getBareLoaders(instance.runtime)
   return {
@@ -35,10 +35,10 @@ export function getModrinthModpackFromInstance(instance: ModpackInstance): Modri
   }
 }
 
-/** The manifest of a CurseForge modpack, still without files. */
+/** Creates the manifest of a CurseForge modpack, with an empty list of files. */
 export function getCurseforgeModpackFromInstance(instance: ModpackInstance): CurseforgeModpackManifest {
   const { minecraft } = instance.runtime
-  // There, only the first versions of NeoForge, all for one version of the game, begin with that.
+  // On CurseForge, versions of NeoForge for 1.20.1 begin with the game's version, later ones do not.
   const getPrefix = (loader: string) => (loader === 'neoforge' && minecraft === '1.20.1' ? `${loader}-${minecraft}-` : `${loader}-`)
   return {
     manifestType: 'minecraftModpack',
@@ -55,7 +55,7 @@ export function getCurseforgeModpackFromInstance(instance: ModpackInstance): Cur
   }
 }
 
-/** The manifest of an MCBBS modpack, still without files. */
+/** Creates the manifest of an MCBBS modpack, with an empty list of files. */
 export function getMcbbsModpackFromInstance(instance: ModpackInstance): McbbsModpackManifest {
   const { minMemory = -1 } = instance
   return {
