@@ -9,34 +9,34 @@ import type { ParsedResource } from './parsers/parseResource.ts'
 import type { ResourceParseRequest } from './parsers/ResourceTypeParser.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
 
-/** News about a content that did not come from reading it, such as the market's names for it. */
+/** New metadata of a content from another source than its file, such as a market. */
 export interface ResourceMetadataUpdate extends ResourceUpdate {
-  /** More names of the content, and addresses from which it can be downloaded. */
+  /** More URIs of the content, including URLs for downloading it. */
   uris?: string[]
 }
 
-/** What the index tells the rest of the main process. */
+/** Events of the resource index. */
 export interface ResourceEvents {
-  /** A file of a watched folder has been read, or was known already. */
+  /** A file of a watched folder was read, or was already known. */
   resourceParsed: [sha1: string, domain: ResourceDomain, metadata: ResourceMetadata]
-  /** News about contents has been stored. Every watched folder takes it over. */
+  /** New metadata has been stored. All watched folders show it. */
   resourceUpdate: [updates: ResourceMetadataUpdate[]]
-  /** News that does not say about which content it is. */
+  /** An update lacks the hash of its content. */
   resourceUpdateMetadataError: [update: ResourceMetadataUpdate, error: Error]
 }
 
-/** What every part of the index works with. */
+/** What all parts of the resource index share. */
 export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndFileType'> {
   db: ResourceDatabase
-  /** Stores something soon, together with others. Nobody waits for it. */
+  /** Queues a write, which soon runs in a common transaction with others. */
   writeSoon(write: Write): void
-  /** What a file says of itself. */
+  /** Reads the metadata of a file. */
   parse(request: ResourceParseRequest): Promise<ParsedResource>
   logger: Logger
-  /** The game data folder. */
+  /** Path of the game data folder. */
   root: string
   eventBus: EventEmitter<ResourceEvents>
-  /** The contents that were read once more since the start, as the readers may have learnt since. */
+  /** Hashes of contents that were read again since the launcher's start, because newer parsers may find more. */
   contentsReadAgain: Set<string>
 }
 

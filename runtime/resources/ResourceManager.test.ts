@@ -35,7 +35,7 @@ test('files are found by what is in their names and paths, if they are still as 
   const under = (await manager.getSnapshotsUnderDomainedPath('mods')).map((snapshot) => snapshot.domainedPath)
   expect(under).toEqual(['mods/a_b.jar', 'mods/axb.jar'])
 
-  // An older file in the place of a newer one is another file, too.
+  // An older file that replaces a newer one also counts as changed.
   const path = join(context.root, 'mods/axb.jar')
   await utimes(path, 1, (await stat(path)).mtimeMs / 1000 - 1000)
   await rm(join(context.root, 'mods/a_b.jar'))

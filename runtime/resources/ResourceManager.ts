@@ -19,15 +19,15 @@ import { kResourceContext, type ResourceContext, type ResourceMetadataUpdate } f
 import { generateResourceV3 } from './resources.ts'
 import { isSnapshotValid, takeSnapshot } from './snapshots.ts'
 
-/** Where the rest of the launcher asks what is known of mods, packs and worlds, and has their folders watched. */
+/** The resource index: stores the metadata of mods, packs and worlds, and watches their folders. */
 export class ResourceManager {
   readonly #watched = new Map<string, ResourceWatcher>()
-  /** The shared folder for each that is kept present there. */
+  /** Shared folders, by the folder whose files are kept there, too. */
   readonly #primaries = new Map<string, string>()
 
   constructor(@Inject(kResourceContext) readonly context: ResourceContext) {}
 
-  /** The content that a market's name or an address stands for. */
+  /** SHA-1 of the content with this URI, such as a market's id or a download URL. */
   async getHashByUri(uri: string): Promise<string | undefined> {
     return (await this.getHashesByUris([uri]))[0]
   }
@@ -69,22 +69,22 @@ export class ResourceManager {
     return (await this.getSnapshotsByDomainedPath([path]))[0]
   }
 
-  /** The files at any depth of a folder. */
+  /** Known files in a folder, at any depth. */
   getSnapshotsUnderDomainedPath(path: string): Promise<ResourceSnapshot[]> {
     return this.#db.selectFrom('snapshots').selectAll().where(isUnderDomainedPath(path)).execute()
   }
 
-  /** Where a file was when it was last seen. */
+  /** Path of a file when it was last read. */
   getSnapshotPath(snapshot: ResourceSnapshot): string {
     return resolveDomainedPath(this.context.root, snapshot.domainedPath)
   }
 
-  /** Whether a file is still as it was when it was read. */
+  /** Whether a file is unchanged since it was read. */
   async validateSnapshot(snapshot: ResourceSnapshot): Promise<boolean> {
     return !!(await this.validateSnapshotFile(snapshot))
   }
 
-  /** The file of a snapshot, unless it is gone or has changed since. */
+  /** Returns the file of a snapshot, unless it was deleted or changed since. */
   async validateSnapshotFile(snapshot: ResourceSnapshot): Promise<ResourceFile | undefined> {
     const file = await getFile(this.getSnapshotPath(snapshot))
     if (!file || isSnapshotValid(file, snapshot)) return file
@@ -97,12 +97,12 @@ export class ResourceManager {
     return undefined
   }
 
-  /** Reads a file now, whatever is known of it. */
+  /** Reads a file now, even if it is already known. */
   getSnapshot(file: ResourceFile): Promise<ResourceSnapshot> {
     return takeSnapshot(file, this.context)
   }
 
-  /** Every known file with the keyword in its name, or in that of its mod, and the prefix somewhere in its path. */
+  /** Known files whose name, or whose mod's name, contains the keyword. The path has to contain the prefix. */
   async getResourcesByKeyword(keyword: string, prefix: string): Promise<Resource[]> {
     const rows = await this.#db
       .selectFrom('snapshots')
@@ -113,7 +113,7 @@ export class ResourceManager {
       .where(({ eb, fn, val }) => {
         const contains = (where: Expression<string>, text: string) => eb(fn<number>('instr', [fn('lower', [where]), fn('lower', [val(text)])]), '>', 0)
         const path = eb.ref('domainedPath')
-        // Every path has "mods" among its folders, so they do not count. Trimmed of all but "/", it ends behind the last of them.
+        // Searches the file's name without its folders, as one of these is always "mods". `rtrim` cuts the path after its last "/".
         const folder = fn<string>('rtrim', [path, fn('replace', [path, val('/'), val('')])])
         const fileName = fn<string>('substr', [path, eb(fn<number>('length', [folder]), '+', 1)])
         return eb.and([contains(path, prefix), eb.or([contains(eb.ref('resources.name'), keyword), contains(fileName, keyword)])])
@@ -142,8 +142,8 @@ export class ResourceManager {
   }
 
   /**
-   * Mirrors the files of a folder into a state.
-   * @param runJob runs the work on each file, as the folder's owner wants it
+   * Mirrors the files of a folder in a state.
+   * @param runJob runs the work on each file. The caller can delay it there
    */
   watch(folder: string, domain: ResourceDomain, runJob: JobRunner, state = new ResourceState()): ResourceWatcher {
     const watcher = watchResourcesDirectory(
@@ -152,7 +152,7 @@ export class ResourceManager {
       this.context,
       runJob,
       () => {
-        // A later watcher of the same folder has taken the place.
+        // A newer watcher of the same folder may already be registered.
         if (this.#watched.get(folder) === watcher) this.#watched.delete(folder)
       },
       state,
@@ -165,18 +165,18 @@ export class ResourceManager {
     return this.#watched.get(this.#primaries.get(folder) ?? folder)
   }
 
-  /** Keeps what lies in a folder present in the shared folder of its kind, too. */
+  /** Keeps the files of a folder in the shared folder of the same kind, too. */
   watchSecondary(folder: string, domain: ResourceDomain) {
     const primary = join(this.context.root, domain)
     this.#primaries.set(folder, primary)
     return watchResourceSecondaryDirectory(join(folder, domain), primary, this.context, () => this.#primaries.delete(folder))
   }
 
-  /** Stores news about contents and tells every watched folder. */
+  /** Stores new metadata and reports it to all watched folders. */
   async updateMetadata(updates: ResourceMetadataUpdate[]): Promise<[]> {
     if (updates.length === 0) return []
     const { eventBus } = this.context
-    // Together, since the disk takes far longer for each of hundreds.
+    // A single transaction: hundreds of them would take far longer.
     await this.#db.transaction().execute((db) =>
       inTurns(updates, async (update) => {
         const { hash, metadata, uris, icons } = update

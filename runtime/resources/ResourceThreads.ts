@@ -3,14 +3,14 @@ import type { checksumAll } from './checksumSync.ts'
 import { gatherChecksums } from './gatherChecksums.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
 
-/** What each thread offers. */
+/** Methods of a single thread. */
 export interface ResourceThread extends Omit<ResourceWorker, 'checksum'> {
   checksumAll: typeof checksumAll
 }
 
-/** Makes one worker of several threads. A thread gets work, and so is started, only while all before it are busy. */
+/** Distributes calls over several threads. A thread gets a call, and so is started, only when all threads before it are busy. */
 export function spreadOverThreads(threads: ResourceThread[]): ResourceWorker {
-  // Each may have to be started, and all of that in one turn would keep the windows waiting.
+  // Threads are started in separate turns of the event loop. Starting all at once would block the windows.
   let turn: Promise<unknown> = Promise.resolve()
   const loads = threads.map((thread) => ({ thread, size: 0, turn }))
 

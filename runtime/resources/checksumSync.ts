@@ -3,15 +3,15 @@ import { closeSync, openSync, readSync } from 'node:fs'
 import { crc32 } from 'node:zlib'
 import { getSerializedError } from '../core/errors/getSerializedError.ts'
 
-/** Files up to this size are read at once. */
+/** Size, in bytes, up to which a file is read in one piece. */
 const THREASHOLD = 65536 * 20
 
-/** Kept, since to get new memory for each file takes several times as long as to compute its digest. */
+/** Reused for all files: allocating memory for each one takes several times as long as computing its digest. */
 const chunk = Buffer.allocUnsafeSlow(THREASHOLD)
 
 /**
- * The digest of a file; nothing when it cannot be read. Over thousands of files this takes far less time than streams,
- * but holds up the thread: only workers may use it.
+ * Digest of a file; undefined if it cannot be read. For thousands of files this is much faster than streams, but it blocks the
+ * thread, so only workers may call it.
  */
 export function checksumSync(path: string, algorithm: string): string | undefined {
   const hash = createHash(algorithm)
@@ -23,14 +23,14 @@ export function checksumSync(path: string, algorithm: string): string | undefine
   }
 }
 
-/** The checksum that archives keep of their files. */
+/** CRC-32 of a file, as archives store it. */
 function crc32Sync(path: string): number {
   let value = 0
   for (const bytes of readChunks(path)) value = crc32(bytes, value)
   return value
 }
 
-/** All bytes of a file, piece by piece. A piece holds only until the next one is taken. */
+/** Reads a file in pieces. Each piece is overwritten by the next one. */
 export function* readChunks(path: string): Generator<Buffer> {
   const file = openSync(path, 'r')
   try {
@@ -40,10 +40,10 @@ export function* readChunks(path: string): Generator<Buffer> {
   }
 }
 
-/** The path of a file and the kind of its digest. */
+/** Path of a file and algorithm for its digest. */
 export type FileToRead = [path: string, algorithm: string]
 
-/** What came of each file: one that fails takes nothing from the others. */
+/** Result for each file. The error of one file does not affect the others. */
 export type ChecksumOutcomes = PromiseSettledResult<string | number | undefined>[]
 
 export async function checksumAll(files: FileToRead[]): Promise<ChecksumOutcomes> {

@@ -2,8 +2,8 @@ import type { ChecksumOutcomes, FileToRead } from './checksumSync.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
 
 /**
- * Makes one message of all files that are asked about within one turn. With the thousands of small files that the game
- * has, a message for each would take longer than reading them.
+ * Combines all requests of one turn of the event loop into a single message. For the game's thousands of small files, separate
+ * messages would take longer than reading the files.
  */
 export function gatherChecksums(computeAll: (files: FileToRead[]) => Promise<ChecksumOutcomes>): ResourceWorker['checksum'] {
   let next: { files: FileToRead[]; outcomes: Promise<ChecksumOutcomes> } | undefined

@@ -8,7 +8,7 @@ import { getFingerprint, hashAndFiletypeResource, hashResource } from './hashRes
 
 const folder = createTestFolder()
 
-/** The published function, step by step with exact numbers. */
+/** Reference implementation of MurmurHash2 with exact numbers. */
 function murmurHash2(bytes: Buffer, seed: bigint): number {
   const m = 0x5bd1e995n
   const multiply = (value: bigint) => BigInt.asUintN(32, value * m)

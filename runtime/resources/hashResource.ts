@@ -4,23 +4,23 @@ import { join } from 'node:path'
 import murmurhash from 'murmurhash'
 import { readChunks } from './checksumSync.ts'
 
-/** The SHA-1 of a file. It holds up the thread: only workers may use it. */
+/** SHA-1 of a file. Blocks the thread, so only workers may call it. */
 export function hashResource(path: string): string {
   const hash = createHash('sha1')
   for (const bytes of readChunks(path)) hash.update(bytes)
   return hash.digest('hex')
 }
 
-/** The SHA-1 of a file or a folder, and what kind of content it is. */
+/** SHA-1 of a file or folder, and the type of its content. */
 export async function hashAndFiletypeResource(path: string, _size?: number, isDirectory = false): Promise<[sha1: string, fileType: string]> {
   if (isDirectory) return [hashFolder(path), 'directory']
   return [hashResource(path), await getFileType(path)]
 }
 
-/** So many bytes tell the type of nearly every file. */
+/** Number of bytes that are enough to detect the type of nearly every file. */
 const HEAD_SIZE = 4100
 
-/** Jars, packs and worlds are all "zip": what lies in them, their readers find out. */
+/** Jars, packs and worlds all have the type "zip". Their parsers tell them apart. */
 async function getFileType(path: string): Promise<string> {
   const head = readHead(path)
   const signature = head.toString('latin1', 0, 4)
@@ -39,7 +39,7 @@ function readHead(path: string): Buffer {
   }
 }
 
-/** Changes when anything in a folder gets another name or another time. The contents are not read. */
+/** Digest of the names and times of everything in a folder. The files' contents are not read. */
 function hashFolder(path: string): string {
   const hash = createHash('sha1')
   const times: number[] = []
@@ -48,14 +48,14 @@ function hashFolder(path: string): string {
     times.push(folder.mtimeMs)
     walk(path)
   }
-  // The typed array leaves out fractions and what is above 32 bits.
+  // `Uint32Array` drops fractions and all bits above 32.
   hash.update(Buffer.from(Uint32Array.from(times).buffer))
   return hash.digest('hex')
 
   function walk(parent: string) {
     for (const name of readdirSync(parent)) {
       if (name === '.DS_Store') continue
-      // Links are not followed: they may lead back up.
+      // Links are not followed: they could form a loop.
       const entry = lstatSync(join(parent, name), { throwIfNoEntry: false })
       if (!entry) continue
       times.push(entry.mtimeMs)
@@ -65,12 +65,12 @@ function hashFolder(path: string): string {
   }
 }
 
-/** The number by which CurseForge finds a file. It leaves out white space. */
+/** Number with which CurseForge identifies the content of a file: its MurmurHash2 without white space. */
 export function getFingerprint(path: string): number {
   return murmurhash.v2(normalizeBuffer(readFileSync(path)), 1)
 }
 
-/** In its own place: a callback for each byte would take fifty times as long. */
+/** Removes white space in place. A callback for each byte would take fifty times as long. */
 function normalizeBuffer(bytes: Uint8Array): Uint8Array {
   let size = 0
   for (let index = 0; index < bytes.length; index++) {

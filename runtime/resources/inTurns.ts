@@ -1,9 +1,9 @@
 import { setImmediate } from 'node:timers/promises'
 
-/** So many milliseconds, nobody notices. */
+/** Time, in ms, for which the main process may be blocked without a noticeable delay. */
 const TURN = 5
 
-/** Does the work on each item, one after the other. Whenever it takes longer, the windows get their answers in between. */
+/** Runs the work for one item after another. In between, the event loop can answer the windows. */
 export async function inTurns<Item>(items: Item[], work: (item: Item) => Promise<unknown>): Promise<void> {
   let begin = performance.now()
   for (const item of items) {

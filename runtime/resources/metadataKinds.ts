@@ -1,6 +1,6 @@
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 
-/** Every kind of metadata. Each has a column of its own in the database. */
+/** All kinds of metadata. Each has its own column in the database. */
 export const metadataKinds = [
   'neoforge',
   'forge',
@@ -22,10 +22,10 @@ export const metadataKinds = [
   'modrinth',
 ] as const satisfies (keyof ResourceMetadata)[]
 
-/** Metadata as the database has it: without a value where nothing is known. */
+/** Metadata as stored in the database, with null for missing kinds. */
 export type MetadataColumns = { [Kind in keyof ResourceMetadata]?: ResourceMetadata[Kind] | null }
 
-/** Takes the metadata out of a record that may hold anything else. */
+/** Copies the metadata from a record that may have other fields. */
 export function pickMetadata(record: MetadataColumns): ResourceMetadata {
   const metadata: Record<string, unknown> = {}
   for (const kind of metadataKinds) if (kind in record) metadata[kind] = record[kind]

@@ -20,32 +20,32 @@ const unreadableFileErrors: ParseExceptions['code'][] = [
   'PermissionError',
 ]
 
-/** Each content has one or two of all kinds. Whoever gets hundreds of contents shall not get the gaps as well. */
+/** Copies only existing kinds. A content has one or two of them, and callers may request hundreds of contents. */
 function pickKnown(record: MetadataColumns): ResourceMetadata {
   const metadata = pickMetadata(record)
   for (const kind of metadataKinds) if (metadata[kind] === null || metadata[kind] === undefined) delete metadata[kind]
   return metadata
 }
 
-/** The metadata and icons of contents, by hash. Those that nothing is stored of are missing. */
+/** Reads the metadata and icons of contents, by hash. Unknown contents are missing in the result. */
 export async function readMetadata(hashes: string[], { db }: ResourceContext): Promise<Map<string, StoredMetadata>> {
   const rows = await inSlices(hashes, (slice) => db.selectFrom('resources').selectAll().select(selectIcons).where('sha1', 'in', slice).execute())
   return new Map(rows.map((row) => [row.sha1, { ...pickKnown(row), icons: row.icons ?? [] }]))
 }
 
-/** What the readers find in the files of a folder. */
+/** Kinds of metadata that the parsers can find in the files of a folder. */
 const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
   mods: ['forge', 'fabric', 'quilt', 'neoforge'],
   resourcepacks: ['resourcepack'],
   shaderpacks: ['shaderpack'],
 }
 
-/** Earlier readers passed over some of the mods that jars for Forge and NeoForge hold. */
+/** Older parsers missed some of the mods that are nested in jars for Forge and NeoForge. */
 const lacksMods = ({ forge, neoforge }: StoredMetadata) => [forge, neoforge].some((mod) => mod && !mod.carriedMods)
 
 /**
- * Whether a file could tell more than what is stored of it. Once per start, this is asked of those that no reader knew: the
- * readers may have learnt since, or only a market has told of the file so far.
+ * Whether reading a file may add to its stored metadata. Files without any result of a parser are read again once per start:
+ * newer parsers may recognize them, or all their metadata came from a market.
  */
 export function isWorthReadingAgain(
   sha1: string,
@@ -59,7 +59,7 @@ export function isWorthReadingAgain(
   return !!isIncomplete && !file.isDirectory && !contentsReadAgain.has(sha1)
 }
 
-/** Gives what is known of a content together with what the job brings, and reads the file where nothing is known yet. */
+/** Returns the stored metadata of a content together with that of the job. Reads the file if nothing is stored. */
 export async function getOrParseMetadata(
   file: ResourceFile,
   { sha1, fileType }: ResourceSnapshot,
@@ -67,7 +67,7 @@ export async function getOrParseMetadata(
   context: ResourceContext,
   job: ResourceJob,
 ): Promise<StoredMetadata | undefined> {
-  // What a damaged index no longer tells, the file still does.
+  // If the index is damaged, the metadata can still be read from the file.
   const known = (await readMetadata([sha1], context).catch(() => new Map<string, StoredMetadata>())).get(sha1)
   if (known && file.isDirectory && isEmpty(known)) return undefined
 
@@ -95,7 +95,7 @@ export async function getOrParseMetadata(
 
 const isEmpty = (metadata: StoredMetadata) => !metadata.icons?.length && !metadataKinds.some((kind) => metadata[kind])
 
-/** Adds to what is stored of a content. Nothing that is known is lost this way. */
+/** Adds to the stored metadata of a content. Never deletes any. */
 export async function upsertMetadata(
   sha1: string,
   { db }: Pick<ResourceContext, 'db'>,

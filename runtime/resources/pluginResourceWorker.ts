@@ -14,10 +14,10 @@ import { kResourceContext, type ResourceContext, type ResourceEvents } from './R
 import { spreadOverThreads, type ResourceThread } from './ResourceThreads.ts'
 import { kResourceWorker, type ResourceWorker } from './ResourceWorker.ts'
 
-/** To read the archives of a large pack takes several times as long on one. */
+/** Number of threads. With a single one, reading the archives of a large modpack takes several times as long. */
 const MAX_THREADS = 4
 
-/** Offers the worker that reads and checks files, and the index of what it has read. */
+/** Registers the worker that reads files, and the index that stores the results. */
 export function pluginResourceWorker(app: LauncherApp) {
   const worker = createResourceWorker(app)
   app.registry.register(kResourceWorker, worker)
@@ -57,7 +57,7 @@ async function createResourceContext(app: LauncherApp, { hash, hashAndFileType, 
     parse: (request) => parse(request, images.root),
     logger,
     root: getPath(),
-    // Every watched folder listens.
+    // Every watched folder adds a listener, so Node's warning about leaks would be false.
     eventBus: new EventEmitter<ResourceEvents>().setMaxListeners(0),
     contentsReadAgain: new Set(),
   }

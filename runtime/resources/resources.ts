@@ -2,10 +2,10 @@ import type { Resource, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { pickMetadata, type MetadataColumns } from './metadataKinds.ts'
 
-/** What is known of a content, as it comes from the store. */
+/** Metadata of a content, as stored in the index. */
 export type StoredMetadata = MetadataColumns & { name?: string; icons?: string[] }
 
-/** The record that pages see. */
+/** Creates the record of a file for pages. */
 export function generateResourceV3(file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata): Resource {
   return {
     version: 3,

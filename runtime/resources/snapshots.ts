@@ -5,7 +5,7 @@ import { inSlices } from './inSlices.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import { toError } from './toError.ts'
 
-/** Whether a file is still the one that was read. One with an older time took its place just as one with a newer. */
+/** Whether a file is unchanged since it was read. An older time also means a change. */
 export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean => snapshot?.ino === file.ino && hasSameState(file, snapshot)
 
 type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
@@ -13,8 +13,8 @@ type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
 const hasSameState = (file: FileState, { mtime, size }: ResourceSnapshot) => mtime === file.mtime && (size ?? file.size) === file.size
 
 /**
- * Finds the snapshots of files that have not changed since they were read, by their paths. They may have another name or
- * lie on another disk by now, or be a link to a file that was read elsewhere.
+ * Finds the snapshots of files that are unchanged since they were read, by path. Also recognizes files that were renamed or moved
+ * to another disk, and links to files that were read elsewhere.
  */
 export async function findSnapshots(files: ResourceFile[], context: ResourceContext): Promise<Map<string, ResourceSnapshot>> {
   const stored = await inSlices(files, (slice) =>
@@ -55,33 +55,33 @@ export async function findSnapshots(files: ResourceFile[], context: ResourceCont
   return found
 }
 
-/** Archives give one time to all of their files, to the second. So such times tell nothing. */
+/** Whether a modification time can identify a content. Times in whole seconds cannot: archives give the same one to all their files. */
 export const isTellingTime = (mtime: number) => mtime % 1000 !== 0
 
-/** On Windows, the numbers are often too large to be exact: neighbours have the same. */
+/** On Windows, inode numbers are often too large for a JavaScript number, so that different files seem to have the same one. */
 const isTellingInode = (ino: number) => Number.isSafeInteger(ino)
 
-/** Whether a file seems to have a content that was read, maybe under another name or on another disk. */
+/** Whether a snapshot probably describes the file's content, even if the file was renamed or moved to another disk. */
 function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domainedPath: string): boolean {
   if (!hasSameState(file, snapshot)) return false
   if (snapshot.domainedPath === domainedPath) return snapshot.ino === file.ino || isTellingTime(file.mtime)
   return snapshot.ino === file.ino && isTellingInode(file.ino) && isTellingTime(file.mtime)
 }
 
-/** Reads a file and keeps what was found. */
+/** Reads a file and stores the result. */
 export async function takeSnapshot(file: ResourceFile, context: ResourceContext): Promise<ResourceSnapshot> {
   const { path, size, isDirectory, ino, mtime } = file
   const [sha1, fileType] = await context.hashAndFileType(path, size, isDirectory).catch((failure) => Promise.reject(toError(failure)))
   const snapshot: ResourceSnapshot = { domainedPath: getDomainedPath(path, context.root), ino, mtime, size, fileType, sha1 }
   context.writeSoon(async (db) => {
     await storeSnapshots([snapshot], db)
-    // Other names of the same file have the same content.
+    // Hard links to the same file have the same content.
     if (isTellingInode(ino)) await db.updateTable('snapshots').set({ mtime, size, fileType, sha1 }).where('ino', '=', ino).execute()
   })
   return snapshot
 }
 
-/** Each takes the place of what was known of its path. */
+/** Stores snapshots in place of the previous ones for their paths. */
 async function storeSnapshots(snapshots: ResourceSnapshot[], db: ResourceDatabase): Promise<void> {
   await inSlices(snapshots, (slice) =>
     db

@@ -8,12 +8,12 @@ import {
 } from 'kysely'
 import { metadataKinds } from '../metadataKinds.ts'
 
-/** The columns that hold JSON. Other texts may look like it: a pack can be named "[1]". */
+/** Columns that contain JSON. Other texts may look like JSON: a pack can be called "[1]". */
 const jsonColumns = new Set<string>([...metadataKinds, 'icons'])
 
 const toText = (value: unknown) => (typeof value === 'object' && value !== null ? JSON.stringify(value) : value)
 
-/** Writes the records and lists of a statement as JSON. */
+/** Converts records and lists in a statement to JSON. */
 class JSONTransformer extends OperationNodeTransformer {
   protected override transformValue(node: ValueNode): ValueNode {
     return { ...node, value: toText(node.value) }
@@ -24,7 +24,7 @@ class JSONTransformer extends OperationNodeTransformer {
   }
 }
 
-/** Lets callers store records, and gives them back as records. */
+/** Lets callers write and read the JSON columns as records. */
 export class JSONPlugin implements KyselyPlugin {
   readonly #transformer = new JSONTransformer()
 

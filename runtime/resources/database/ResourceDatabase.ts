@@ -1,22 +1,22 @@
 import type { Generated, GeneratedAlways, Kysely } from 'kysely'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 
-/** What a path held when it was last read. As long as the file is the same, it need not be read again. */
+/** Result of reading a file. Valid as long as the file is unchanged. */
 export interface ResourceSnapshot {
-  /** Taken from the game data folder, with "/" on every system, so that it outlives a move of that folder. */
+  /** Path relative to the game data folder, with "/" on every system. It stays valid when that folder is moved. */
   domainedPath: string
   ino: number
-  /** Milliseconds since 1970, with fractions. */
+  /** Modification time in ms since 1970, with fractions. */
   mtime: number
-  /** In bytes: a program that writes a large file at once gives it its last time at the start. Earlier versions did not note it. */
+  /** Size in bytes. Detects a file that was read before it was completely written. Older versions did not store the size. */
   size?: number | null
-  /** The usual ending of such a content, such as "zip"; "directory" for a folder; empty when it is not known. */
+  /** Usual extension for the content, such as "zip"; "directory" for a folder; empty if unknown. */
   fileType: string
-  /** Of a folder, it is made from the names and times of all that is in it. */
+  /** For a folder, digest of the names and times of everything in it. */
   sha1: string
 }
 
-/** Everything known of a content, whichever files have it. */
+/** Metadata of a content. Several files can have the same content. */
 type ResourceRow = { sha1: string; sha256: Generated<string | null>; name: string } & {
   [Kind in keyof Required<ResourceMetadata>]: Generated<Required<ResourceMetadata>[Kind] | null>
 }
@@ -24,9 +24,9 @@ type ResourceRow = { sha1: string; sha256: Generated<string | null>; name: strin
 export interface ResourceTables {
   resources: ResourceRow
   snapshots: ResourceSnapshot
-  /** By what other systems know a content, and where it can be downloaded. */
+  /** URIs of contents, such as a market's ids and download URLs. */
   uris: { sha1: string; uri: string }
-  /** Addresses of pictures, in the order in which they became known. */
+  /** URLs of icons, in the order in which they were added. */
   icons: { rowid: GeneratedAlways<number>; sha1: string; icon: string }
   tags: { sha1: string; tag: string }
 }

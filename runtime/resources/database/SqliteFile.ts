@@ -4,14 +4,14 @@ import { Exception } from '#shared/exceptions/Exception'
 type DatabaseSync = import('@photostructure/sqlite').DatabaseSyncInstance
 type OpenDatabase = () => DatabaseSync
 
-// The codes by which SQLite tells why a statement failed.
+// Error codes of SQLite.
 const SQLITE_BUSY = 5
 export const SQLITE_NOMEM = 7
 export const SQLITE_CORRUPT = 11
 export const SQLITE_CANTOPEN = 14
 export const SQLITE_NOTADB = 26
 
-/** What the codes mean. Errors met while rows are read only carry these texts. */
+/** Codes by message: errors that occur while rows are read only have a message. */
 const codesByMessage = new Map([
   ['database is locked', SQLITE_BUSY],
   ['out of memory', SQLITE_NOMEM],
@@ -20,29 +20,29 @@ const codesByMessage = new Map([
   ['file is not a database', SQLITE_NOTADB],
 ])
 
-/** Those with lists of many lengths would add up. */
+/** Limit for cached statements. Without one they would add up, as lists of different lengths need different statements. */
 const MAX_STATEMENTS = 100
 
 export type SqliteError = Error & { code: 'ERR_SQLITE_ERROR'; errcode?: number }
 
 const isSqliteError = (error: unknown): error is SqliteError => (error as SqliteError).code === 'ERR_SQLITE_ERROR'
 
-/** Whether a statement failed for one of these reasons. */
+/** Whether a statement failed with one of these codes. */
 export function hasSqliteCode({ errcode = 0, message }: SqliteError, ...codes: number[]): boolean {
-  // Its higher bits tell the reason more exactly.
+  // The higher bits contain details.
   return codes.includes(errcode & 0xff || (codesByMessage.get(message) ?? 0))
 }
 
-/** A database file in the form that the query builder expects. It is opened again when the system took it away. */
+/** A database file with the interface that Kysely expects. The file is opened again if it has become inaccessible. */
 export class SqliteFile implements SqliteDatabase {
   #handle: DatabaseSync
   #isClosed = false
-  /** To prepare one takes longer than to run it, and most are run for each file. */
+  /** Prepared statements by their SQL. Preparing one takes longer than running it. */
   readonly #statements = new Map<string, SqliteStatement>()
 
   constructor(
     private readonly open: OpenDatabase,
-    /** Hears of the failures of statements, before whoever ran the statement. */
+    /** Called for each failed statement, before its caller gets the error. */
     private readonly onError: (error: SqliteError) => void = () => {},
   ) {
     this.#handle = open()
@@ -55,12 +55,12 @@ export class SqliteFile implements SqliteDatabase {
     this.#handle.close()
   }
 
-  /** SQLite would do it at the end, but its connection stays open for as long as there are statements, and nobody can end those. */
+  /** SQLite would do this when its connection closes. But prepared statements keep the connection open, and cannot be released. */
   #emptyLog() {
     try {
       this.#handle.exec('pragma wal_checkpoint(truncate)')
     } catch {
-      // A damaged file is read anew from the folders.
+      // This fails for a damaged file, whose content will be read again from the folders.
     }
   }
 
@@ -69,7 +69,7 @@ export class SqliteFile implements SqliteDatabase {
     if (known) return known
     const prepare = () => {
       const statement = this.#run(() => this.#handle.prepare(sql))
-      // Inode numbers can be larger than a number can tell exactly. Without this, their rows could not be read at all.
+      // Inode numbers can exceed the safe integers. Without this option, reading such a row throws.
       statement.setReadBigInts(true)
       return statement
     }
@@ -79,7 +79,7 @@ export class SqliteFile implements SqliteDatabase {
       all: (parameters) => this.#run(() => statement.all(...parameters).map(withoutBigInts)),
       run: (parameters) => this.#run(() => statement.run(...parameters)),
       *iterate(parameters) {
-        // One of its own, since others may run the same statement meanwhile.
+        // Uses a statement of its own, since another caller may run the cached one during the iteration.
         for (const row of prepare().iterate(...parameters)) yield withoutBigInts(row)
       },
     }
@@ -101,7 +101,7 @@ export class SqliteFile implements SqliteDatabase {
     }
   }
 
-  /** The statement that failed is lost; those after it may work. */
+  /** Opens the file again. The failed statement is not repeated, but the following ones may succeed. */
   #openAgain() {
     try {
       const handle = this.open()
@@ -109,7 +109,7 @@ export class SqliteFile implements SqliteDatabase {
       this.#handle = handle
       this.#statements.clear()
     } catch {
-      // The next statement tries it again.
+      // The next failed statement tries again.
     }
   }
 }

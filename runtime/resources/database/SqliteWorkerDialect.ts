@@ -1,20 +1,20 @@
 import { Mutex } from 'async-mutex'
 import { CompiledQuery, SqliteDialect, type DatabaseConnection, type Driver, type QueryResult } from 'kysely'
 
-/** A statement as it crosses to the thread: without the tree that it was made from. */
+/** The part of a compiled query that is sent to the thread. */
 export type Statement = Pick<CompiledQuery, 'sql' | 'parameters'>
 
-/** The thread that has the database open. */
+/** Methods of the thread that has opened the database. */
 export interface DatabaseWorker {
-  /** Fails when the file could not be opened. */
+  /** Rejects if the file cannot be opened. */
   init(): Promise<void>
   executeQuery(statement: Statement): Promise<QueryResult<any>>
-  /** Gives the rows of a select statement one by one. */
+  /** Returns the rows of a select statement one by one. */
   streamQuery(statement: Statement): AsyncIterableIterator<QueryResult<any>>
   destroy(): Promise<void>
 }
 
-/** The usual dialect, with the statements run on another thread. */
+/** Kysely's dialect for SQLite, with the statements run in another thread. */
 export class SqliteWorkerDialect extends SqliteDialect {
   constructor(private readonly worker: DatabaseWorker) {
     super({ database: () => Promise.reject(new Error('The database is open on another thread')) })

@@ -5,12 +5,12 @@ import type { ResourceDatabase } from './ResourceDatabase.ts'
 
 export type Write = (db: ResourceDatabase) => Promise<unknown>
 
-/** How long the first of several writes waits for others, in milliseconds. */
+/** Time, in ms, that a write waits for others. */
 const DELAY = 100
 
 /**
- * For what is found in files: makes one transaction of all writes of a moment. One for each file would take several times as
- * long, and keep the main process from its windows. A write that fails is told and costs itself alone.
+ * Returns a function that queues writes and runs them in a common transaction. A transaction for each file would take several
+ * times as long, and block the main process. The error of one write is logged and does not affect the others.
  */
 export function gatherWrites(db: ResourceDatabase, logger: Logger): (write: Write) => void {
   const run = (writes: Write[]) => db.transaction().execute((transaction) => inTurns(writes, (write) => write(transaction).catch(logger.error)))

@@ -2,8 +2,8 @@ import type { ExpressionBuilder } from 'kysely'
 import type { ResourceTables } from './ResourceDatabase.ts'
 
 /**
- * Matches the snapshots of everything inside a folder. As a range it is exact, unlike a pattern, for which "my_pack" means
- * "my-pack" too; and the database finds it by its index.
+ * Selects the snapshots of all files in a folder. Unlike a `like` pattern, this range does not treat "_" as a wildcard, and can
+ * use the column's index.
  */
 export const isUnderDomainedPath =
   (path: string) =>

@@ -9,9 +9,9 @@ import { createFileDialect } from './createDatabase.ts'
 import type { SqliteError } from './SqliteFile.ts'
 import { SqliteWorkerDialect, type DatabaseWorker } from './SqliteWorkerDialect.ts'
 
-/** Decides on which thread the index is open. */
+/** Opens the resource index in this thread, or in a thread of its own if that feature is switched on. */
 export async function loadDatabaseConfig(app: LauncherApp, path: string, flights: Flights, onError: (error: SqliteError) => void): Promise<Dialect> {
-  // Some programs for SQLite mark a file in use by a folder beside it, and leave that behind when they are killed.
+  // Some SQLite programs lock a file with a folder beside it, which remains if they are killed.
   await removeFolder(`${path}.lock`).catch(() => {})
   if (!flights.enableResourceDatabaseWorker) return createFileDialect(path, onError)
 

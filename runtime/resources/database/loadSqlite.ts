@@ -1,8 +1,8 @@
 import type { DatabaseSyncOptions } from '@photostructure/sqlite'
 
 /**
- * Finds a program for SQLite. The package has one for every usual system; on others, newer versions of Node bring their own,
- * which is used in the same way.
+ * Loads SQLite. The package has binaries for all common systems. On others, newer versions of Node have a built-in module with
+ * the same interface.
  */
 export async function loadSqlite() {
   const { DatabaseSync } = await import('@photostructure/sqlite').catch(
@@ -12,13 +12,13 @@ export async function loadSqlite() {
     const database = new DatabaseSync(path, options)
     if (options.readOnly) return database
     try {
-      // Every change would otherwise wait for the disk. What a crash of the system takes away is found in the folders again.
+      // Changes do not wait for the disk. Those that a system crash destroys are read again from the folders.
       database.exec('pragma journal_mode = wal; pragma synchronous = normal')
-      // What was written moves from the log to the file when the database is closed (`SqliteFile`). In between, whoever happens to write next
-      // would have to wait for the disk; so only a very long log (of 40 MB) is not left for then.
+      // The write-ahead log is copied into the database when that is closed (`SqliteFile`). Doing so earlier blocks the statement
+      // that triggers it, so the limit is high: 10,000 pages, or 40 MB.
       database.exec('pragma wal_autocheckpoint = 10000')
     } catch (error) {
-      // Windows lets nobody set aside a file that is open.
+      // On Windows, an open file cannot be renamed, and `openResourceDatabase` may have to do that.
       database.close()
       throw error
     }

@@ -4,7 +4,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 
 type Database = Kysely<any>
 
-/** In this order the columns were added. */
+/** Columns for metadata, in the order in which they were added. */
 const metadataColumns = [
   'forge',
   'fabric',
@@ -26,7 +26,7 @@ const metadataColumns = [
   'gitlab',
 ]
 
-/** How the tables came to be what they are. Each step runs once; the database remembers which did. */
+/** Migrations of the tables. Each one runs once; the database stores which have run. */
 const ResourceMigrateProvider: MigrationProvider = {
   async getMigrations(): Promise<Record<string, Migration>> {
     return {
@@ -38,7 +38,7 @@ const ResourceMigrateProvider: MigrationProvider = {
   },
 }
 
-/** Brings the tables of any earlier version up to date. Answers whether that worked. */
+/** Updates the tables of any older version. Resolves with whether that succeeded. */
 export async function migrate(db: Database, logger: Logger): Promise<boolean> {
   try {
     const migrator = new Migrator({ db, provider: ResourceMigrateProvider, disableTransactions: true })
@@ -112,7 +112,7 @@ async function addMetadataColumn(db: Database, column: string) {
 async function dropOldTimes(db: Database) {
   for (const column of ['ctime', 'size']) {
     if (!(await hasColumn(db, 'snapshots', column))) continue
-    // Where this fails, the whole table is made anew below.
+    // If this fails, `fixSnapshotTable` creates the table anew.
     await db.schema
       .alterTable('snapshots')
       .dropColumn(column)
@@ -148,7 +148,7 @@ async function fixSnapshotTable(db: Database) {
   await createSnapshotIndexes(db)
 }
 
-/** No step of the list above: an earlier version of the launcher refuses a database with steps that it does not know. */
+/** Not a migration in the list above, because older versions of the launcher refuse a database with unknown migrations. */
 async function addSize(db: Database) {
   if (!(await hasColumn(db, 'snapshots', 'size'))) await db.schema.alterTable('snapshots').addColumn('size', 'integer').execute()
 }

@@ -15,8 +15,8 @@ import { hasSqliteCode, SQLITE_CANTOPEN, SQLITE_CORRUPT, SQLITE_NOMEM, SQLITE_NO
 const MAX_ATTEMPTS = 3
 
 /**
- * Opens the index. All that is in it can be read again from the folders, so a file that cannot be used is set aside, and an
- * empty one takes its place.
+ * Opens the resource index. A file that cannot be used is renamed and replaced by an empty one: everything in it can be read
+ * again from the folders.
  */
 export async function openResourceDatabase(app: LauncherApp, logger: Logger): Promise<ResourceDatabase> {
   const [settings, flights] = await Promise.all([app.registry.get(kSettings), app.registry.get(kFlights)])
@@ -43,8 +43,8 @@ export async function openResourceDatabase(app: LauncherApp, logger: Logger): Pr
       settings.databaseReadySet(isReady)
       app.registryDisposer(async () => {
         await db.destroy()
-        // Damage can lie where only some statements meet it. The next start begins anew: on Windows, a file that was open
-        // cannot be moved before the program has ended.
+        // Only some statements may meet the damage. The file is replaced at the next start, since Windows cannot rename a file
+        // that is open.
         if (isBroken) await writeFile(damageMark, '')
       })
       return db
@@ -54,7 +54,7 @@ export async function openResourceDatabase(app: LauncherApp, logger: Logger): Pr
   }
 }
 
-/** Also moves what belongs to the file: it would spoil a new one of the same name. */
+/** Also renames the files of the write-ahead log, which would damage a new database with the same name. */
 async function setAside(path: string) {
   const damaged = `${path}.${Date.now()}.bk`
   for (const suffix of ['', '-wal', '-shm']) await rename(path + suffix, damaged + suffix).catch(handleOnlyNotFound)

@@ -1,7 +1,7 @@
-/** The milliseconds between two full batches. */
+/** Delay between two full batches, in ms. */
 const PAUSE = 20
 
-/** Gathers values and passes them on together: some time after the last one, and after the first at the latest by `limit`. */
+/** Collects values and passes them on in batches: `timeout` after the last value, but at most `limit` after the first. */
 export class AggregateExecutor<Value, Batch> {
   readonly queue: Value[] = []
   #quiet?: NodeJS.Timeout
@@ -10,10 +10,10 @@ export class AggregateExecutor<Value, Batch> {
   constructor(
     private readonly aggregator: (values: Value[]) => Batch,
     private readonly execute: (batch: Batch) => void,
-    /** In milliseconds, like the limit. */
+    /** In ms, like `limit`. */
     readonly timeout: number,
     readonly limit = Infinity,
-    /** So many values wait for no others. More are passed on one batch after the other. */
+    /** Maximum number of values in a batch. A full batch is passed on at once. */
     readonly size = Infinity,
   ) {}
 
@@ -25,13 +25,13 @@ export class AggregateExecutor<Value, Batch> {
     if (this.limit < Infinity) this.#limit ??= setTimeout(() => this.#passOn(), this.limit)
   }
 
-  /** Waits for no more values. */
+  /** Passes on the collected values without waiting for more. */
   hurry() {
     clearTimeout(this.#quiet)
     this.#passOn()
   }
 
-  /** Passes on all that there is at once. */
+  /** Passes on one batch immediately, by default with all collected values. */
   flush(size = Infinity) {
     clearTimeout(this.#quiet)
     clearTimeout(this.#limit)

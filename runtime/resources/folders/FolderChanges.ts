@@ -5,35 +5,35 @@ import { isTellingTime } from '../snapshots.ts'
 import { AggregateExecutor } from './AggregateExecutor.ts'
 import { FolderWatcher } from './FolderWatcher.ts'
 
-/** A look follows so long after the last hint, and while hints keep coming, as often as the limit says. */
+/** Delay, in ms, between a hint and the next look at the folder, and the maximum delay while hints keep coming. */
 const LOOK_DELAY = 100
 const LOOK_LIMIT = 500
 
-/** What is being written again is left alone until nothing has happened to it for so long. */
+/** Time, in ms, for which a rewritten file has to be unchanged before it is read. */
 const SETTLE_TIME = 500
 
-/** How often a folder that is not there is looked for. */
+/** Interval, in ms, at which a missing folder is looked for. */
 const MISSING_DELAY = 2000
 
 export interface ChangedFile {
   file: ResourceFile
-  /** Whether the content may be new, although place and time are not. */
+  /** Whether the content may have changed although the path and the time are the same. */
   isRewritten: boolean
-  /** The path that the file had at the last look, if it has got another name since. */
+  /** Previous path of the file, if it was renamed since the last look. */
   former?: string
 }
 
-/** What happens to the entries of a folder, found by comparing each look at the folder with the one before. */
+/** Finds the changes in a folder by comparing its entries with those of the last look. */
 export class FolderChanges {
-  /** Every entry as it was when it was last found changed, by path. */
+  /** All entries by path, as they were when last reported as changed. */
   readonly #seen = new Map<string, ResourceFile>()
-  /** When something last happened inside of entries that are folders. Their own times say little of that. */
+  /** Time of the last change inside each subfolder, by path. A subfolder's own time does not show all of them. */
   readonly #innerChanges = new Map<string, number>()
   readonly #watcher: FolderWatcher
   readonly #hints: AggregateExecutor<void, void>
   #isClosed = false
 
-  /** @param onHint is called when another look may find something */
+  /** @param onHint called when the folder may have changed */
   constructor(
     private readonly folder: string,
     logger: Logger,
@@ -55,17 +55,17 @@ export class FolderChanges {
     return [...this.#seen.keys()]
   }
 
-  /** Asks for another look. */
+  /** Requests another look. */
   hint() {
     this.#hints.push()
   }
 
-  /** Lets the next look take an entry for new. */
+  /** Makes the next look report this entry as new. */
   forget(path: string) {
     this.#seen.delete(path)
   }
 
-  /** Compares the folder with the last look at it. Without the folder, as when its disk is away, everything is gone. */
+  /** Compares the folder with the last look. If it is missing, as after its disk was removed, all entries are reported as gone. */
   async look(): Promise<{ isMissing: boolean; gone: string[]; changed: ChangedFile[] }> {
     const found = await this.#list()
     const files = found ?? []
@@ -102,7 +102,7 @@ export class FolderChanges {
       this.#hintAfter(MISSING_DELAY)
       return undefined
     }
-    // Before the list is made, so that nothing can happen between the two unseen.
+    // Watches the folder before listing it, so that no change in between is missed.
     this.#watch([self, ...this.#seen.values()])
     const files = await getFiles(this.folder)
     this.#watch([self, ...files])
@@ -119,7 +119,7 @@ export class FolderChanges {
     const innerChange = this.#innerChanges.get(file.path)
     if (!innerChange && isUnchanged(before, file)) return false
     const quietTime = Date.now() - Math.max(file.mtime, innerChange ?? 0)
-    // Some times lie in the future.
+    // Some files have a time in the future.
     if (quietTime < 0 || quietTime >= SETTLE_TIME) return true
     this.#hintAfter(SETTLE_TIME - quietTime)
     return false
@@ -130,6 +130,6 @@ export class FolderChanges {
   }
 }
 
-/** Whether two looks found the same file with the same content. */
+/** Whether a file and its content are the same in both looks. */
 export const isUnchanged = (a: ResourceFile, b: ResourceFile) =>
   a.ino === b.ino && a.mtime === b.mtime && a.size === b.size && (isTellingTime(a.mtime) || a.ctime === b.ctime)

@@ -4,23 +4,23 @@ import type { ResourceSnapshot } from '../database/ResourceDatabase.ts'
 import { generateResourceV3, type StoredMetadata } from '../resources.ts'
 import { AggregateExecutor } from './AggregateExecutor.ts'
 
-/** Changes reach the pages together: so long after the last one, but never later than the second after the first. */
+/** Delay, in ms, after which changes are sent to the pages in a batch, and the maximum delay while changes keep coming. */
 const BATCH_DELAY = 500
 const BATCH_LIMIT = 1000
 
-/** To copy hundreds of files at once to the pages would keep all their other calls waiting. */
+/** Number of files in a batch. Sending hundreds at once would delay all other calls of the pages. */
 const BATCH_SIZE = 25
 
-/** @param former the path under which the file has been shown until now, if it has another name */
+/** @param former previous path of the file, if it was renamed */
 type ShowFile = (file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata, former?: string) => void
 
-/** Shows the files of a folder in a state. */
+/** Mirrors the files of a folder in a state. */
 export class FolderMirror {
-  /** What belongs together reaches the pages in one batch. */
+  /** Changes that have to reach the pages in the same batch are one value. */
   readonly #changes: AggregateExecutor<ResourceOperation[], ResourceOperation[]>
-  /** The digests of the files that are shown, or will be with the next changes, by their paths. */
+  /** SHA-1 of each file that the state has, or will have after the next batch, by path. */
   readonly #hashes = new Map<string, string>()
-  /** For whoever gathers, the news since they began. */
+  /** For each running `gather`, the metadata updates since its start. */
   readonly #news = new Set<ResourceUpdate[][]>()
 
   constructor(state: ResourceState) {
@@ -29,8 +29,8 @@ export class FolderMirror {
   }
 
   /**
-   * Lets somebody gather what is needed to show files. Until that is done, news of their contents may arrive that the
-   * gathered data does not have; it is added then.
+   * Runs work that loads data and shows files. Metadata that is updated meanwhile may be missing in that data, so it is added
+   * afterwards.
    */
   async gather(work: (show: ShowFile) => Promise<void>) {
     const news: ResourceUpdate[][] = []
@@ -55,19 +55,19 @@ export class FolderMirror {
     this.#changes.push([[path, ResourceUpdateKind.Remove]])
   }
 
-  /** Takes over what is new about contents, whoever has them: a modpack that is opened tells of thousands. */
+  /** Shows new metadata of the folder's files. An opened modpack sends updates for thousands of contents, most of them elsewhere. */
   update(updates: ResourceUpdate[]) {
     for (const news of this.#news) news.push(updates)
     const shown = new Set(this.#hashes.values())
     this.#tell(updates.filter(({ hash }) => shown.has(hash)))
   }
 
-  /** Waits for no more changes. */
+  /** Sends the changes without waiting for more. */
   hurry() {
     this.#changes.hurry()
   }
 
-  /** Shows all of it now. */
+  /** Sends all changes immediately, in one batch. */
   flush() {
     this.#changes.flush()
   }

@@ -5,8 +5,8 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import { shouldIgnoreFile } from '../files.ts'
 
 /**
- * Tells when something may have happened to the entries of some folders. It does not tell what: systems leave out much of
- * that, above all about files with several names and about many changes at once.
+ * Reports that something may have changed in one of the folders, but not what: systems omit many details, above all for hard
+ * links and for many changes at once.
  */
 export class FolderWatcher {
   readonly #watchers = new Map<string, FSWatcher>()
@@ -16,7 +16,7 @@ export class FolderWatcher {
     private readonly onChange: (folder: string) => void,
   ) {}
 
-  /** Watches exactly these folders from now on. One that was made anew under its old name counts as another. */
+  /** Watches exactly these folders from now on. A folder that was deleted and created again is watched anew. */
   watch(folders: ResourceFile[]) {
     const wanted = new Map(folders.map((folder) => [`${folder.ino} ${folder.path}`, folder.path]))
     for (const key of this.#watchers.keys()) if (!wanted.has(key)) this.#forget(key)
@@ -33,7 +33,7 @@ export class FolderWatcher {
         if (!name || !shouldIgnoreFile(name)) this.onChange(path)
       })
       watcher.on('error', () => {
-        // On Windows, this is how the end of a folder shows.
+        // Windows reports the end of a watched folder as an error.
         this.#forget(key)
         this.onChange(path)
       })

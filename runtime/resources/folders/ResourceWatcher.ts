@@ -1,29 +1,29 @@
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import type { ResourceState } from '#shared/state/ResourceState'
 
-/** A file to look at, with what it cannot say of itself, such as the market's name for it. That is added to what is stored. */
+/** A file to read, with additional metadata from elsewhere, such as the market's name for it. */
 export interface ResourceJob {
-  /** Absolute. */
+  /** Absolute path. */
   filePath: string
   metadata?: ResourceMetadata & { name?: string }
   uris?: string[]
-  /** Addresses of pictures. */
+  /** URLs of images. */
   icons?: string[]
-  /** Whether the file has to be read, whatever is stored of it: its content may be new, although its place and its time are not. */
+  /** Whether to read the file even if it is known: its content may have changed although the path and the time are the same. */
   isRewritten?: boolean
 }
 
-/** Runs the work on one file. The owner of a folder can let it wait here, and show that something goes on. */
+/** Runs the work on one file. The creator of the watcher can delay it, and show that something is going on. */
 export type JobRunner = (job: () => Promise<void>) => Promise<void>
 
-/** A folder whose files are mirrored into a state for as long as it is watched. */
+/** A folder whose files are mirrored in a state until `dispose`. */
 export interface ResourceWatcher {
   readonly state: ResourceState
-  /** Resolves once the state has every file that was known before. New files follow as they are read. */
+  /** Resolves when the state has all files that were already known. New files are added as they are read. */
   readonly ready: Promise<void>
-  /** Hands in a file of the folder, together with what its giver knows of it. */
+  /** Adds a file of the folder, with additional metadata. */
   enqueue(job: ResourceJob): void
-  /** Compares the state with the disk. What has changed follows as it is read. */
+  /** Compares the state with the folder. Changes are added as they are read. */
   revalidate(): Promise<void>
   dispose(): Promise<void>
 }

@@ -1,12 +1,12 @@
 interface WorkerQueueOptions<Job> {
-  /** How often a job that failed may be tried again. */
+  /** Maximum number of retries for a failed job. */
   retryCount: number
   shouldRetry(error: unknown): boolean
-  /** The milliseconds before a further try. */
+  /** Returns the delay before a retry, in ms. */
   retryAwait(retry: number): number
-  /** The same for equal jobs. */
+  /** Jobs with the same key count as equal. */
   getKey(job: Job): unknown
-  /** Makes one job of two equal ones. */
+  /** Combines two equal jobs. */
   merge(waiting: Job, added: Job): Job
 }
 
@@ -15,13 +15,13 @@ interface Entry<Job> {
   retry: number
 }
 
-/** Works on several jobs at once, but never on two equal ones, and only once on those that came while it was busy. */
+/** Runs several jobs in parallel, but never two equal ones. Equal jobs that are waiting are merged. */
 export class WorkerQueue<Job> {
-  /** Hears of jobs that have failed for good. */
+  /** Called for each job that has failed after all retries. */
   onerror: (job: Job, error: unknown) => void = () => {}
-  /** Hears when all jobs are done. */
+  /** Called when all jobs are finished. */
   onidle: () => void = () => {}
-  /** In the order in which they came, by the keys of the jobs. */
+  /** Waiting jobs by key, in the order of their arrival. */
   readonly #waiting = new Map<unknown, Entry<Job>>()
   readonly #running = new Set<unknown>()
   #isDisposed = false

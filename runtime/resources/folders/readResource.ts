@@ -7,7 +7,7 @@ import type { StoredMetadata } from '../resources.ts'
 import { findSnapshots, takeSnapshot } from '../snapshots.ts'
 import type { ResourceJob } from './ResourceWatcher.ts'
 
-/** Everything there is to know of a file. Only what is not stored yet is read from the file. */
+/** Returns the snapshot and metadata of a file. Reads the file only for what is not stored yet. */
 export async function readResource(
   file: ResourceFile,
   domain: ResourceDomain,
@@ -17,12 +17,12 @@ export async function readResource(
   const known = job.isRewritten ? undefined : await findSnapshots([file], context).catch(() => undefined)
   const snapshot = known?.get(file.path) ?? (await takeSnapshot(file, context))
   const metadata = await getOrParseMetadata(file, snapshot, domain, context, job).catch((error: NodeJS.ErrnoException) => {
-    // Players must see a damaged mod to be able to delete it. What the system refuses now, it may give later.
+    // A damaged mod is shown without metadata, so that the user can delete it. Errors of the system may be temporary.
     if (error.code || !/\.jar(\.disabled)?$/i.test(file.fileName)) throw error
     context.logger.error(error)
     return undefined
   })
-  // Behind what was found, so that whoever hears of it can look it up.
+  // Emitted after the metadata is stored, so that listeners can look it up.
   if (metadata) context.writeSoon(async () => context.eventBus.emit('resourceParsed', snapshot.sha1, domain, pickMetadata(metadata)))
   return [snapshot, metadata ?? {}]
 }

@@ -11,7 +11,7 @@ import type { ResourceContext } from '../ResourceContext.ts'
 import { deleteSnapshots, takeSnapshot } from '../snapshots.ts'
 import { FolderChanges } from './FolderChanges.ts'
 
-/** Keeps the files of one folder present in another, unless that has them already under any name. */
+/** Links or copies the files of one folder into another, unless that one has them already, under any name. */
 export function watchResourceSecondaryDirectory(folder: string, primary: string, context: ResourceContext, onDispose: () => void) {
   const { db, logger, root } = context
   const turns = new Mutex()
@@ -48,7 +48,7 @@ export function watchResourceSecondaryDirectory(folder: string, primary: string,
     if (await isHardLinked(path, target)) return
     try {
       await linkOrCopyFile(path, target).catch(() => {
-        // Another file has the name.
+        // Another file already has this name.
         const { name, ext } = parse(target)
         return link(path, join(primary, `${name}-${Date.now()}${ext}`)).catch(handleOnlyExists)
       })

@@ -19,7 +19,7 @@ async function watchFolder(context: Context, domain: ResourceDomain = 'mods', ru
   const watcher = manager.watch(folder, domain, runJob)
   onTestFinished(() => watcher.dispose())
   await watcher.ready
-  /** For each file, what it says of itself. */
+  /** Id or description from each file's metadata, by file name. */
   const show = () => {
     const describe = ({ fabric, resourcepack }: any) => [fabric].flat()[0]?.id ?? resourcepack?.description
     return Object.fromEntries(watcher.state.files.map(({ fileName, metadata }) => [fileName, describe(metadata)]))
@@ -118,7 +118,7 @@ test('a file that one call has written is read again once it is whole, though it
   const findStored = () => manager.getSnapshotByHash(sha1)
   await expect.poll(findStored).toMatchObject({ size: mod.length })
 
-  // As earlier versions of the launcher left it.
+  // Older versions of the launcher left such data.
   await watcher.dispose()
   await context.db.updateTable('snapshots').set({ size: null, sha1: 'half' }).execute()
   await watchFolder(context)
@@ -149,7 +149,7 @@ test('a bad file costs itself alone, until it is mended', async () => {
   await write('cut.jar', mod.subarray(0, -30))
   await write('text.jar', Buffer.from('hello'))
   await write('hostile.jar', await createArchive({ 'fabric.mod.json': JSON.stringify(hostile).replace('{', '{"__proto__":{"id":"z"},') }))
-  // The player must find a damaged mod to delete it.
+  // A damaged mod has to be shown, so that the user can delete it.
   await expect.poll(show).toEqual({ 'good.jar': 'good', 'hostile.jar': 'x', 'cut.jar': undefined, 'text.jar': undefined })
   const error = { exception: { type: 'parseResourceException', code: 'InvalidZipFileError' } }
   await expect.poll(() => context.logger.error.mock.calls.flat()).toEqual([expect.objectContaining(error), expect.objectContaining(error)])
@@ -196,7 +196,7 @@ test('a folder that is away and comes back is not read again', async () => {
   await write('a.jar', 'a')
   await expect.poll(show).toEqual({ 'a.jar': 'a' })
   await rename(folder, `${folder}-away`)
-  // Windows tells what happens in a folder, but not that the folder itself has moved.
+  // Windows reports changes inside a folder, but not that the folder itself was moved.
   if (isWindows) await watcher.revalidate()
   await expect.poll(show).toEqual({})
   await rename(`${folder}-away`, folder)

@@ -18,9 +18,9 @@ import { readResource } from './readResource.ts'
 import type { JobRunner, ResourceJob, ResourceWatcher } from './ResourceWatcher.ts'
 
 /**
- * Mirrors the files of a folder into a state. Looks at the folder, and all that they and the reading of files change in the
- * state, come one after the other. So the state never keeps a file that is gone, nor an old one in the place of a new one, in
- * whichever order the system tells of changes, and whatever it leaves out.
+ * Mirrors the files of a folder in a state. Looks at the folder, and the changes of the state that they and the reading of files
+ * cause, run one after another. So the state never keeps a deleted file or an outdated content, even if the system reports
+ * changes in the wrong order or not at all.
  */
 export function watchResourcesDirectory(
   folder: string,
@@ -40,29 +40,29 @@ export function watchResourcesDirectory(
   const queue = createWorkerQueue(readFile, runJob)
   queue.onerror = ({ filePath }, failure) => {
     failed.add(filePath)
-    // What it was before may still be shown.
+    // The state may still have the file's previous content.
     mirror.remove(filePath)
     const error = toError(failure) as NodeJS.ErrnoException
     if (!isDisposed && error.code !== 'EBUSY' && error.code !== 'ENOENT') logger.error(error)
   }
 
-  // A player looks at what they have just switched off, thrown away or brought in.
+  // The user may be waiting to see a mod that was just disabled, deleted or added.
   queue.onidle = () => mirror.hurry()
 
   const look = () =>
     turns.runExclusive(async () => {
       if (isDisposed) return
       const { isMissing, gone, changed } = await changes.look()
-      // What only got another name would be missed until it shows again.
+      // A renamed file stays in the state until its new name can be shown, so that it does not disappear for a moment.
       const renamed = new Set(changed.map(({ former }) => former))
       for (const path of gone) if (!renamed.has(path)) mirror.remove(path)
       const isReading = changed.length > 0 && (await showOrRead(changed))
       if (!isReading) mirror.hurry()
-      // Only now: a file that got another name is known by its old one. And a folder that is away may come back.
+      // Deleted only now, since a renamed file is recognized by its old path. If the whole folder is missing, it may come back.
       if (!isMissing) forget(gone.map((path) => getDomainedPath(path, root)))
     })
 
-  /** Shows at once what is known of files, and reads the others. Answers whether there are any. */
+  /** Shows the files that are already known, and queues the others for reading. Resolves with whether there are any. */
   async function showOrRead(changed: ChangedFile[]): Promise<boolean> {
     let isReading = false
     await mirror.gather(async (show) => {
@@ -76,7 +76,7 @@ export function watchResourcesDirectory(
         const known = snapshot && metadata.get(snapshot.sha1)
         if (known) show(file, snapshot, known, former)
         else if (former) mirror.remove(former)
-        // An earlier version may have read no more than half of a large file.
+        // Older versions stored no size, and may have read only half of a large file.
         const isDoubtful = !!snapshot && typeof snapshot.size !== 'number'
         const isComplete = !isDoubtful && known && !isWorthReadingAgain(snapshot.sha1, known, file, domain, context)
         if (isComplete) continue
@@ -100,18 +100,18 @@ export function watchResourcesDirectory(
         const now = await getFile(filePath)
         if (isDisposed) return
         if (now && isUnchanged(now, file)) show(file, ...(await reading))
-        // While it was being written, half of it was read, or nothing that makes sense.
+        // The file has changed while it was read, so the result may be incomplete.
         else changes.hint()
       })
     })
   }
 
-  /** After what is still being stored of them. */
+  /** Deletes the stored data of files, after all pending writes about them. */
   const forget = (domainedPaths: string[]) => {
     if (domainedPaths.length > 0) context.writeSoon((db) => deleteSnapshots(domainedPaths, db))
   }
 
-  /** Drops what is stored of files that vanished while nobody watched. */
+  /** Deletes the stored data of files that disappeared while the folder was not watched. */
   async function forgetMissingFiles() {
     const path = getDomainedPath(folder, root)
     const stored = await db.selectFrom('snapshots').select('domainedPath').where(isUnderDomainedPath(path)).execute()
@@ -136,7 +136,7 @@ export function watchResourcesDirectory(
 
   const ready = look().then(() => mirror.flush())
   ready.then(forgetMissingFiles).catch(logger.warn)
-  // Whoever waits for it hears of the failure, and gets no folder that could be disposed.
+  // Callers that await `ready` get its error, but no watcher that they could dispose.
   ready.catch(dispose)
 
   return {
@@ -147,7 +147,7 @@ export function watchResourcesDirectory(
       else logger.error(new AnyError('ResourceEnqueueError', `Resource ${job.filePath} is not in the directory ${folder}`))
     },
     async revalidate() {
-      // It may have been locked by another program.
+      // Another program may have locked the file before.
       for (const path of failed) changes.forget(path)
       failed.clear()
       await look()

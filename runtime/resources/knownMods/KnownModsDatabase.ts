@@ -11,7 +11,7 @@ export type KnownModsDatabase = Kysely<{
   project_mapping: { curseforge_project: number; modrinth_project: string }
 }>
 
-/** Those of the files that are known, with all that is known of them. */
+/** Returns those of the files that the database knows, with all data about them. */
 export const findKnownFiles = (db: KnownModsDatabase, hashes: string[]): Promise<KnownModFile[]> =>
   inSlices(hashes, async (slice) => {
     const [files, forge, fabric, modrinth, curseforge] = await Promise.all([
@@ -30,7 +30,7 @@ export const findKnownFiles = (db: KnownModsDatabase, hashes: string[]): Promise
     }))
   })
 
-/** Of several rows for one file, the first counts. */
+/** If a file has several rows, the first one counts. */
 function indexByHash<Row extends { sha1: string }>(rows: Row[]): Map<string, Omit<Row, 'sha1'>> {
   return new Map(rows.reverse().map(({ sha1, ...row }) => [sha1, row]))
 }

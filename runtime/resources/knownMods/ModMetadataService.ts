@@ -81,7 +81,7 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
     return resources
   }
 
-  /** Calls that come together share one look for a newer file. After a failure, the next call tries again. */
+  /** Simultaneous calls share one check for a newer file. After an error, the next call tries again. */
   #open(): Promise<KnownModsDatabase> {
     this.#database ??= this.#update().catch((error) => {
       this.#database = undefined

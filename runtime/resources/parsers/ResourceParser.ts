@@ -14,7 +14,7 @@ import type { ResourceParseRequest, ResourceParseResult, ResourceTypeParser } fr
 import { saveParser } from './saveParser.ts'
 import { shaderPackParser } from './shaderPackParser.ts'
 
-/** In the order in which they run. A mod for several loaders is named by the first that knows it. */
+/** All parsers, in the order of their use. A mod for several loaders gets its name from the first one that finds one. */
 const defaultParsers: ResourceTypeParser<any>[] = [
   fabricModParser,
   quiltModParser,
@@ -26,11 +26,11 @@ const defaultParsers: ResourceTypeParser<any>[] = [
   saveParser,
 ]
 
-/** Finds out what a mod, a pack or a world says of itself. */
+/** Reads the metadata of mods, packs and worlds. */
 export class ResourceParser {
   constructor(private readonly parsers = defaultParsers) {}
 
-  /** Fails only when the file cannot be opened. One that no reader knows has a name and nothing else. */
+  /** Rejects only if the file cannot be opened. An unknown file gets its file name, and no metadata. */
   async parse(request: ResourceParseRequest): Promise<ResourceParseResult> {
     const fileName = basename(request.path)
     const result: ResourceParseResult = { name: '', metadata: {}, uris: [], icons: [] }
@@ -53,7 +53,7 @@ export class ResourceParser {
   }
 }
 
-/** Adds what one reader finds. What it found before it failed stays. */
+/** Adds the results of one parser. If the parser fails, its results up to then are kept. */
 async function read(parser: ResourceTypeParser<any>, files: FileSystem, fileName: string, result: ResourceParseResult) {
   const metadata = limitMetadata(toPlainRecord(await parser.parseMetadata(files, fileName, result.metadata)))
   const icon = await parser.parseIcon(metadata, files).catch(() => undefined)
@@ -64,12 +64,12 @@ async function read(parser: ResourceTypeParser<any>, files: FileSystem, fileName
 }
 
 /**
- * What is shown now is what the database will give back later. "__proto__" goes: no honest file has it, and it changes the
- * record that it is copied to.
+ * Converts metadata to the form in which the database returns it later. Removes "__proto__", which would change the prototype of
+ * a record that it is copied to.
  */
 const toPlainRecord = (metadata: object) => JSON.parse(JSON.stringify(metadata), (name, value) => (name === '__proto__' ? undefined : value))
 
-/** How the archive reader says what is wrong with a file. */
+/** Error messages of the archive reader, with the error names that they lead to. */
 const failures: [message: RegExp, name: string][] = [
   [/^Invalid zip file$/i, 'InvalidZipFileError'],
   [/multi-disk/i, 'MultiDiskZipFileError'],

@@ -3,37 +3,37 @@ import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 
 export interface ResourceParseRequest {
-  /** Absolute; a file or a folder. */
+  /** Absolute path of a file or folder. */
   path: string
-  /** As `hashAndFileType` gives it. */
+  /** Result of `hashAndFileType`. */
   fileType: string
-  /** The kind of folder that it lies in. */
+  /** Kind of the folder that contains the file. */
   domain: ResourceDomain | 'unclassified'
 }
 
 export interface ResourceParseResult {
-  /** The name that the content gives itself, or else the file's. */
+  /** Name from the metadata, or else the file's name. */
   name: string
   metadata: ResourceMetadata
-  /** By what other systems know the content. */
+  /** URIs that identify the content, such as "forge:jei:4.16". */
   uris: string[]
-  /** Pictures, as they lie in the file. */
+  /** Images, as they are in the file. */
   icons: Uint8Array[]
 }
 
-/** Reads one kind of content. */
+/** Parser for one kind of metadata. */
 export interface ResourceTypeParser<Kind extends keyof ResourceMetadata = keyof ResourceMetadata> {
   readonly type: Kind
   readonly domain: ResourceDomain
-  /** With its dot. */
+  /** File extension with its dot. */
   readonly ext: string
   /**
-   * Fails when the file is not of this kind.
-   * @param found what earlier readers have found in the same file
+   * Rejects if the file is not of this kind.
+   * @param found metadata that earlier parsers have found in the same file
    */
   parseMetadata(files: FileSystem, fileName: string, found: ResourceMetadata): Promise<NonNullable<ResourceMetadata[Kind]>>
   parseIcon(metadata: NonNullable<ResourceMetadata[Kind]>, files: FileSystem): Promise<Uint8Array | undefined>
-  /** A name to show; empty when there is none. */
+  /** Name to show; empty if there is none. */
   getSuggestedName(metadata: NonNullable<ResourceMetadata[Kind]>): string
   getUri(metadata: NonNullable<ResourceMetadata[Kind]>): string[]
 }

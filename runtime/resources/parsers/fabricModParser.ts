@@ -24,7 +24,7 @@ export const fabricModParser: ResourceTypeParser<'fabric'> = {
   async parseMetadata(files) {
     const mod = await readFabricMod(files)
     if (!Array.isArray(mod.jars)) return mod
-    // Each is held in memory while it is read, so they come one after the other.
+    // Nested jars are read one by one, since each is held in memory meanwhile.
     const mods = [mod]
     const readNested = createNestedReader()
     for (const { file } of mod.jars.slice(0, MAX_NESTED_COUNT)) {

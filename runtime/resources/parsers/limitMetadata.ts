@@ -1,14 +1,14 @@
 /**
- * How much a file may say of itself. All of it goes into the index and to every window, for each of hundreds of files. Mods that
- * carry dozens of others say a third of this.
+ * Limit for the metadata of a file, in number of values. All metadata is stored in the index and sent to every window, for
+ * hundreds of files. Mods with dozens of nested mods need a third of this.
  */
 const MAX_WEIGHT = 10_000
-/** So many characters cost about as much as another value. */
+/** Number of characters that count as another value. */
 const TEXT_UNIT = 32
-/** In a list of mods, each is a record, and has records in it. */
+/** Number of levels on which parts can be removed: a list of mods, a mod, and a record in a mod. */
 const DEPTH = 3
 
-/** Leaves out the largest parts of what a file says, where it says more than any has to. */
+/** Removes the largest parts from metadata that exceeds the limit. */
 export const limitMetadata = <Metadata extends object>(metadata: Metadata) => cut(metadata, MAX_WEIGHT, DEPTH) as Metadata
 
 function cut(value: unknown, room: number, depth: number): unknown {
@@ -20,7 +20,7 @@ function cut(value: unknown, room: number, depth: number): unknown {
   const kept: Record<string, unknown> = {}
   for (const [index, { name, part }] of inTurn.entries()) {
     room -= weigh(name)
-    // In a list of mods, none counts more than the others.
+    // In a list of mods, each gets the same share.
     const share = isList ? room / (parts.length - index) : room
     if (share < 1) break
     const rest = cut(part, share, depth - 1)
@@ -31,7 +31,7 @@ function cut(value: unknown, room: number, depth: number): unknown {
   return isList ? Object.values(kept) : kept
 }
 
-/** What is too heavy anyway is not weighed to the end. */
+/** Counts the values, but stops above the limit. */
 function weigh(value: unknown): number {
   if (typeof value === 'string') return 1 + value.length / TEXT_UNIT
   if (typeof value !== 'object' || !value) return 1
@@ -43,5 +43,5 @@ function weigh(value: unknown): number {
   return weight
 }
 
-/** Of more parts than there is room for, the rest need not be looked at. */
+/** A list longer than the limit need not be read to its end. */
 const listParts = (value: object) => Object.entries(Array.isArray(value) ? value.slice(0, MAX_WEIGHT) : value)

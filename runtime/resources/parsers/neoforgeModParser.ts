@@ -10,7 +10,7 @@ export const neoforgeModParser: ResourceTypeParser<'neoforge'> = {
   ext: '.jar',
   async parseMetadata(files) {
     const manifest: Record<string, string> = {}
-    // Only versions are taken from it, so a damaged one is no reason to lose the rest.
+    // The manifest only provides the version, so errors in it are ignored.
     await readForgeModManifest(files, manifest).catch(() => {})
     const [mod, ...children] = await readForgeModToml(files, manifest, 'neoforge.mods.toml')
     if (!mod) throw new Error()

@@ -2,12 +2,12 @@ import type { ImageStorage } from '../../core/media/ImageStorage.ts'
 import { ResourceParser } from './ResourceParser.ts'
 import type { ResourceParseRequest, ResourceParseResult } from './ResourceTypeParser.ts'
 
-/** What a file says of itself, with the addresses of its icons. */
+/** Metadata of a file, with the URLs of its icons. */
 export type ParsedResource = Omit<ResourceParseResult, 'icons'> & { icons: string[] }
 
 const parser = new ResourceParser()
 
-/** Reads a file and stores its icons at once. To pass hundreds of them on to the main process would hold it up. */
+/** Parses a file and stores its icons right in the worker thread: passing hundreds of them to the main process would block it. */
 export async function parseResource(request: ResourceParseRequest, images: ImageStorage): Promise<ParsedResource> {
   const { icons, ...result } = await parser.parse(request)
   const addresses = await Promise.all(icons.map((icon) => images.addImage(icon).catch(() => undefined)))

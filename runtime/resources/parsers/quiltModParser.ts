@@ -21,7 +21,7 @@ export const quiltModParser: ResourceTypeParser<'quilt'> = {
   parseMetadata: readQuiltMod,
   async parseIcon({ quilt_loader }, files) {
     const icon = quilt_loader.metadata?.icon
-    // By size. Names that are numbers come first, in their order, so the last is the largest.
+    // The icon can be a record with the sizes as keys. JavaScript sorts numeric keys, so the last icon is the largest.
     return readIconFile(files, typeof icon === 'object' ? Object.values(icon).at(-1) : icon)
   },
   getSuggestedName: ({ quilt_loader }) => `${quilt_loader.metadata?.name || quilt_loader.id}-${quilt_loader.version}`,

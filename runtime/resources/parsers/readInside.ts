@@ -1,15 +1,15 @@
 import { InternalError } from '#shared/exceptions/AnyError'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 
-/** What mods and packs say of themselves is short. A small archive can unpack to more than there is memory. */
+/** Limit for a text in an archive, in bytes. Metadata is short, but a small archive can unpack to more than fits into memory. */
 const MAX_TEXT_SIZE = 2 * 1024 * 1024
-/** Of a jar inside a jar. */
+/** Limit for a nested jar, in bytes. */
 const MAX_NESTED_SIZE = 64 * 1024 * 1024
 export const MAX_NESTED_COUNT = 500
-/** Of all of them. One that lies there once can be named hundreds of times. */
+/** Limit for all nested jars of a mod, in bytes. A mod can name the same jar hundreds of times. */
 const MAX_NESTED_TOTAL = 256 * 1024 * 1024
 
-/** Reads a file whose name, and size, whoever made the archive chose. */
+/** Reads a file from an archive. The file's name and size are checked, as they may be malicious. */
 export async function readInside(files: FileSystem, name: string, maxSize: number): Promise<Buffer> {
   if (name.split(/[/\\]/).includes('..')) throw new InternalError('PathOutsideError', `"${name}" leads out of ${files.root}`)
   const size = await files.getSize(name)
@@ -17,17 +17,17 @@ export async function readInside(files: FileSystem, name: string, maxSize: numbe
   return files.readFile(name)
 }
 
-/** A text without the mark that some editors put in front of it. */
+/** Reads a text without its byte order mark. */
 export async function readText(files: FileSystem, name: string): Promise<string> {
   return (await readInside(files, name, MAX_TEXT_SIZE)).toString('utf8').replace(/^\ufeff/, '')
 }
 
-/** People break lines inside of texts and indent them, which JSON does not allow. Between its parts, a blank does as well. */
+/** Reads JSON in which texts contain line breaks and tabs: the standard forbids these, but some authors write them. */
 export async function readLooseJson(files: FileSystem, name: string, revive?: (name: string, value: unknown) => unknown): Promise<any> {
   return JSON.parse((await readText(files, name)).replace(/[\0-\x1f]+/g, ' '), revive)
 }
 
-/** A function that reads the jars inside of one jar, one after the other, and fails once they are more than any mod has. */
+/** Returns a function that reads the nested jars of one jar, and rejects when their number or size exceeds the limits. */
 export function createNestedReader() {
   let count = 0
   let size = 0

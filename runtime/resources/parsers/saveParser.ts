@@ -5,7 +5,7 @@ import { readSaveMetadata } from '../../formats/worlds/readSaveMetadata.ts'
 import { readIconFile } from './readIcon.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
-/** @param files a view that has been moved to the folder of the world */
+/** @param files file system whose current folder is that of the world */
 async function readResourceSaveMetadata(files: FileSystem, root: string): Promise<NonNullable<ResourceMetadata['save']>> {
   return { root, ...(await readSaveMetadata(files)) }
 }

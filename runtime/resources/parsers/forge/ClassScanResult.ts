@@ -1,6 +1,6 @@
 import type { ModAnnotationRecord, ModContainerRecord } from '#shared/resources/modMetadata'
 
-/** What the classes of a jar tell of its mods. */
+/** What the classes of a jar tell about its mods. */
 export interface ClassScanResult {
   usedForgePackage: boolean
   usedLegacyFMLPackage: boolean
@@ -8,12 +8,12 @@ export interface ClassScanResult {
   usedMinecraftClientPackage: boolean
   modAnnotations: ModAnnotationRecord[]
   modContainers: ModContainerRecord[]
-  /** The class that changes the game at its start. */
+  /** Name of the class that changes the game's code at its start. */
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
 }
 
-/** What constants with telling names say. One set for all classes of a jar: such constants often have a class of their own. */
+/** Values of constants such as `MOD_ID`. Shared by all classes of a jar, as these constants often have a class of their own. */
 export interface FieldGuesses {
   modid?: string
   name?: string

@@ -13,7 +13,7 @@ const MOD_CONTAINERS = ['net/minecraftforge/fml/common/DummyModContainer', 'cpw/
 const MC_VERSION_ANNOTATION = 'Lnet/minecraftforge/fml/relauncher/IFMLLoadingPlugin$MCVersion;'
 const OPTIFINE_CONFIGS = ['Config', 'net/optifine/Config', 'notch/net/optifine/Config']
 
-/** Names of constants, in capitals, that tell something of the mod. */
+/** Names of constants, in capitals, that describe the mod. */
 const tellingConstants = new Map<string, keyof FieldGuesses>([
   ['MODID', 'modid'],
   ['MOD_ID', 'modid'],
@@ -30,10 +30,10 @@ const containerFields = new Map<string, keyof FieldGuesses>([
   ['name', 'name'],
 ])
 
-/** Looks in one class for what it tells of the mod. */
+/** Collects data about the mod from one class. */
 export class ModClassVisitor extends ClassVisitor {
   #className = ''
-  /** What its constructor says, if the class stands for a mod. */
+  /** Values from the constructor, if the class is a mod container. */
   #container?: FieldGuesses
   readonly #constants = new Map<string, Constant>()
 
@@ -112,14 +112,14 @@ export class ModClassVisitor extends ClassVisitor {
   }
 }
 
-/** Takes over what an annotation says of the mod. */
+/** Copies the values of the annotation that describes the mod. */
 class ModAnnotationVisitor extends AnnotationVisitor {
   constructor(private readonly record: ModAnnotationRecord) {
     super(API_LEVEL_5)
   }
 
   override visit(name: string, value: AnnotationValue) {
-    // In the oldest mods, the annotation holds the id alone.
+    // In the oldest mods, the annotation contains only the mod's id.
     const member = name === 'value' ? 'modid' : name
     if (member !== '__proto__') this.record[member] = value
   }
@@ -135,7 +135,7 @@ class McVersionAnnotationVisitor extends AnnotationVisitor {
   }
 }
 
-/** Finds the constants that the constructor of a mod container puts into its fields. */
+/** Finds the constants that the constructor of a mod container assigns to its fields. */
 class DummyModConstructorVisitor extends MethodVisitor {
   readonly #stack: Constant[] = []
 

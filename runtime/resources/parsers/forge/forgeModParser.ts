@@ -31,8 +31,8 @@ export const forgeModParser: ResourceTypeParser<'forge'> = {
 }
 
 /**
- * To read the classes takes many times as long as all else. It is done only where they can tell something: newer mods say
- * everything in their list, except for OptiFine; and a mod for another loader is none for Forge only because it knows Forge.
+ * Reads the classes only if necessary, since that takes many times as long as everything else. Newer mods have all metadata in
+ * `mods.toml`, except for OptiFine. A mod for another loader does not become one for Forge because its classes refer to Forge.
  */
 async function readWhatTells(files: FileSystem, others: ResourceMetadata): Promise<RawForgeMod> {
   const found = await readForgeModFiles(files)

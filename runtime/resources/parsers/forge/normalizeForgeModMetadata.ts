@@ -3,7 +3,7 @@ import { createForgeModMetadata, ForgeModParseFailedError, type RawForgeMod } fr
 
 const only = (version: string) => `[${version}]`
 
-/** Makes one description of all that was found in a jar. The newest kind of file that it has tells most. */
+/** Combines all metadata from a jar. The newest format in it takes precedence. */
 export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   const { modsToml, mcmodInfo, manifestMetadata } = raw
   const annotation = findMainAnnotation(raw)
@@ -11,7 +11,7 @@ export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   if (modsToml.length > 0) return { ...metadata, ...describeTomlEntry(modsToml[0], annotation) }
   if (mcmodInfo.length > 0) {
     const [entry] = mcmodInfo
-    // Some annotations repeat the id in the place of the name.
+    // Some annotations repeat the id as the name.
     const ownName = annotation?.name === entry.modid ? '' : annotation?.name
     return {
       ...metadata,
@@ -34,7 +34,7 @@ export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   return { ...metadata, modid, name, version, description, authors }
 }
 
-/** A jar can hold several mods, and its classes lie in any order. The first of its own list is the one that it is known for. */
+/** A jar can contain several mods, with its classes in any order. The first mod in `mcmod.info` is the main one. */
 const findMainAnnotation = ({ mcmodInfo, modAnnotations }: RawForgeMod): ModAnnotationRecord | undefined =>
   modAnnotations.find(({ modid }) => modid === mcmodInfo.at(0)?.modid) ?? modAnnotations[0]
 
@@ -52,7 +52,7 @@ function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord
   }
   if (entry.modid !== 'optifine') return described
 
-  // Its own list says neither which versions of the game nor of the loader it needs. Its classes do.
+  // The list in OptiFine's jar lacks the required versions of the game and the loader, so these are added from its classes.
   if (!annotation) throw new Error('The classes of OptiFine do not say what it is')
   const common = { mandatory: true, ordering: 'AFTER', side: 'CLIENT' }
   entry.dependencies.push(
@@ -67,7 +67,7 @@ function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord
   }
 }
 
-/** Makes the best of a jar in which nothing names a mod. */
+/** Derives metadata for a jar that names no mod. */
 export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string, carriedMods: CarriedMod[]): ForgeModMetadata {
   const { asm, manifest } = error
   const { fmlPluginClassName, fmlPluginMcVersion } = asm

@@ -6,17 +6,17 @@ import { readForgeModManifest } from './readForgeModManifest.ts'
 import { readForgeModToml } from './readForgeModToml.ts'
 
 const FOLDER = 'META-INF/jarjar'
-/** Libraries carry libraries. But an archive can be made to hold itself. */
+/** Maximum depth of nested jars. Libraries contain further libraries, but a malicious archive can contain itself. */
 const MAX_DEPTH = 3
 
-/** The mods that a jar for Forge or NeoForge brings along in jars of their own. What cannot be read there is passed over. */
+/** Lists the mods in the nested jars of a mod for Forge or NeoForge. Skips jars that cannot be read. */
 export async function readCarriedMods(jar: FileSystem): Promise<CarriedMod[]> {
   const mods: CarriedMod[] = []
   const readNested = createNestedReader()
 
   async function lookInto(outer: FileSystem, depth: number) {
     const names = await outer.listFiles(FOLDER).catch(() => [])
-    // Each is held in memory while it is read, so they come one after the other.
+    // Nested jars are read one by one, since each is held in memory meanwhile.
     for (const name of names.filter((each) => each.endsWith('.jar'))) {
       const inner = await readNested(outer, `${FOLDER}/${name}`)
         .then(openFileSystem)

@@ -7,18 +7,18 @@ import { readForgeModJson } from './readForgeModJson.ts'
 import { readForgeModManifest } from './readForgeModManifest.ts'
 import { readForgeModToml } from './readForgeModToml.ts'
 
-/** What a jar's own files say of its mods, whichever version of the loader they were written for. */
+/** Metadata from the files of a jar, in the formats of all versions of Forge. */
 interface ForgeModFiles {
   mcmodInfo: McmodInfoEntry[]
   manifest: Record<string, string>
-  /** Only with an id. */
+  /** Only set if it has an id. */
   manifestMetadata?: ManifestMetadata
   modsToml: ModsTomlEntry[]
 }
 
 export type RawForgeMod = ForgeModFiles & ClassScanResult
 
-/** Nothing in a jar names a mod. What was found may still tell something. */
+/** No part of the jar names a mod. The error contains what was found nevertheless. */
 export class ForgeModParseFailedError extends InternalError {
   constructor(
     readonly mod: unknown,
@@ -39,7 +39,7 @@ export async function readForgeModFiles(files: FileSystem): Promise<ForgeModFile
 
 export const namesMod = ({ mcmodInfo, manifestMetadata, modsToml }: ForgeModFiles) => mcmodInfo.length > 0 || !!manifestMetadata || modsToml.length > 0
 
-/** One class that cannot be read makes what the others tell doubtful. */
+/** Adds the results of scanning the classes. If one class cannot be read, those of the others are unreliable and not used. */
 export async function addClasses(files: FileSystem, found: ForgeModFiles): Promise<RawForgeMod> {
   const classes = await readForgeModAsm(files).catch(createClassScanResult)
   if (!namesMod(found) && classes.modAnnotations.length === 0) throw new ForgeModParseFailedError(files, classes, found.manifest)

@@ -22,7 +22,7 @@ const emptyEntry: McmodInfoEntry = {
   dependants: [],
 }
 
-/** The list of mods that older jars have. One that makes no sense counts as none. */
+/** Reads `mcmod.info`, the list of mods in older jars. An invalid list counts as empty. */
 export async function readForgeModJson(files: FileSystem): Promise<McmodInfoEntry[]> {
   try {
     const name = await findFile(files)
@@ -38,7 +38,7 @@ async function findFile(files: FileSystem): Promise<string | undefined> {
   return usual ?? names.find((name) => name.endsWith('.info'))
 }
 
-/** The list has had several forms. */
+/** The list has had several formats. */
 function listMods(content: any): Partial<McmodInfoEntry>[] {
   if (Array.isArray(content)) return content
   if (Array.isArray(content?.modList)) return content.modList

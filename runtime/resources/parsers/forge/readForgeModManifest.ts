@@ -5,9 +5,9 @@ import { readLooseJson, readText } from '../readInside.ts'
 const PATH = 'META-INF/MANIFEST.MF'
 
 /**
- * Reads a jar's manifest, in which mods that change the game at its start name themselves.
- * @param manifest takes every line
- * @returns nothing when there is no manifest
+ * Reads a jar's manifest. Mods that change the game's code at its start have their metadata there.
+ * @param manifest is filled with all entries
+ * @returns nothing if there is no manifest
  */
 export async function readForgeModManifest(files: FileSystem, manifest: Record<string, string>): Promise<ManifestMetadata | undefined> {
   if (await files.missingFile(PATH)) return undefined

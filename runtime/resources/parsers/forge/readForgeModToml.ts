@@ -3,14 +3,14 @@ import type { ForgeModDependency, ModsTomlEntry } from '#shared/resources/modMet
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
 import { readText } from '../readInside.ts'
 
-/** Stands for the version that the jar's manifest has. */
+/** Placeholder for the version in the jar's manifest. */
 const JAR_VERSION = '${file.jarVersion}'
 
 type Table = Record<string, any>
 
 const isTable = (value: unknown): value is Table => typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
 
-/** The list of mods that newer jars have. */
+/** Reads `mods.toml`, the list of mods in newer jars. */
 export async function readForgeModToml(files: FileSystem, manifest: Record<string, string> = {}, fileName = 'mods.toml'): Promise<ModsTomlEntry[]> {
   const path = `META-INF/${fileName}`
   if (await files.missingFile(path)) return []
