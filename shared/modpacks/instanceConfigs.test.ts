@@ -14,7 +14,7 @@ test('each modpack format names the game and its loaders in its own way', () => 
     runtime: { minecraft: '1.20.1', fabricLoader: '0.14.21' },
   })
 
-  // The version alone is no name: the file has a better one.
+  // A modpack without a name leaves the instance's name empty, and the launcher uses the name of the modpack's file.
   expect(getInstanceConfigFromModrinthModpack({ ...modrinth, name: undefined } as never).name).toBe('')
 
   const modLoaders = [{ id: 'neoforge-20.4.80' }, { id: 'neoforge-20.4.81' }]
@@ -52,7 +52,7 @@ test('each modpack format names the game and its loaders in its own way', () => 
 })
 
 test.each(['forge', 'fabricLoader', 'neoForged', 'quiltLoader'])('a game with %s has it again after the way through any format', (loader) => {
-  // Installed versions of Forge have that of the game around them.
+  // Installed versions of Forge may end with the game's version.
   const instance = { name: 'Pack', modpackVersion: '1', runtime: { minecraft: '1.8.9', [loader]: loader === 'forge' ? '2.0-1.8.9' : '2.0' } } as never
   const copies = [
     getInstanceConfigFromModrinthModpack(getModrinthModpackFromInstance(instance)),

@@ -1,10 +1,10 @@
 import type { InstanceData } from '../instances/Instance.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, MMCModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
-/** What a modpack says of the instance to make of it. */
+/** Properties of an instance that a modpack sets. */
 export type ModpackInstanceConfig = Partial<InstanceData> & Pick<InstanceData, 'name' | 'runtime'>
 
-/** Without a name, the instance gets that of the modpack's file. */
+/** Name of the instance. Empty if the modpack has none: the launcher then uses the name of the modpack's file. */
 const nameWithVersion = (name: string | undefined, version: string | undefined) => (name?.trim() && version ? `${name}-${version}` : (name ?? ''))
 
 export function getInstanceConfigFromModrinthModpack(manifest: ModrinthModpackManifest): ModpackInstanceConfig {
@@ -79,7 +79,7 @@ export function getInstanceConfigFromMmcModpack({ json, cfg }: MMCModpackManifes
       minecraft,
       forge: component('net.minecraftforge') ?? '',
       fabricLoader: component('net.fabricmc.fabric-loader') ?? '',
-      // Some loaders are known by two names.
+      // Some loaders have had two ids.
       quiltLoader: component('net.quiltmc.quilt-loader', 'org.quiltmc.quilt-loader') ?? '',
       neoForged: component('net.neoforge', 'net.neoforged') ?? '',
     },

@@ -2,7 +2,7 @@ import type { InstanceData } from '../instances/Instance.ts'
 import { mendArguments } from '../launch/argumentWords.ts'
 import type { ModpackInstanceConfig } from './instanceConfigs.ts'
 
-/** What somebody else's modpack may say of an instance. The rest, such as commands and variables, is the player's alone. */
+/** Properties that a foreign modpack may set. All others, such as commands and environment variables, are set only by the user. */
 const FIELDS = [
   'name',
   'author',
@@ -18,23 +18,23 @@ const FIELDS = [
   'upstream',
 ] as const satisfies (keyof InstanceData)[]
 
-/** In characters. All windows show these texts, and none could be read with longer ones. */
+/** Maximum lengths, in characters. Windows show these texts in full, and longer ones would make them unreadable. */
 const MAX_LENGTHS: Partial<Record<keyof InstanceData, number>> = { name: 256, author: 256, modpackVersion: 256, description: 65_536 }
 
 /**
- * Arguments that tune Java. Others could have it run programs or load code; and a value that names a place, or the way there, could
- * have the game sign in at somebody else's.
+ * Harmless arguments of Java. Others could run programs or load code. Values with a path, a URL or a proxy could send the sign-in to a
+ * foreign server.
  */
 const HARMLESS_ARGUMENT =
   /^(-Xm[sxn]\d+[kmgt]?|-Xss\d+[kmgt]?|-XX:[+-]\w+|-XX:\w+=\d+[kmgt]?|--add-(opens|exports)(=\S+)?|-D(?!\S*(proxy|\.ssl\.|\.security\.))[^=\s]+(=[^/\\:]*)?)$/i
 
 function isHarmless(argument: string, position: number, all: string[]): boolean {
-  // "--add-opens" may have its value as a word of its own.
+  // The value of "--add-opens" may be an argument of its own.
   const belongsToLast = /^--add-(opens|exports)$/.test(all[position - 1] ?? '')
   return belongsToLast ? /^[\w.]+\/[\w.]+=[\w.,-]+$/.test(argument) : HARMLESS_ARGUMENT.test(argument)
 }
 
-/** Arguments of the game that name the way to its sign-in, or other folders than its own. Their value follows, or is part of the word. */
+/** Arguments of the game that set a proxy for its sign-in, or folders outside the instance. The value may be the next argument. */
 const REDIRECTION = /^--?(proxy\w*|(game|assets|resourcePack)Dir)(=|$)/i
 
 function staysHere(argument: string, position: number, all: string[]): boolean {
@@ -42,18 +42,18 @@ function staysHere(argument: string, position: number, all: string[]): boolean {
   return !REDIRECTION.test(argument) && (last.includes('=') || !REDIRECTION.test(last))
 }
 
-/** As the game gets them. Quotes that are left could hide what comes out of them later. */
+/** Arguments as the game receives them. Arguments with remaining quotes are dropped, as those could hide a forbidden value. */
 const getArguments = (words: string[]) => mendArguments(words).filter((word) => !word.includes('"'))
 
 /**
- * Leaves of a modpack's options what a stranger may decide.
- * @param javas the paths of the Java runtimes that the launcher knows
+ * Removes settings that a foreign modpack must not decide.
+ * @param javas paths of the Java runtimes that the launcher knows
  */
 export function limitModpackConfig(config: Partial<InstanceData> & ModpackInstanceConfig, javas: string[] = []): ModpackInstanceConfig {
   const shorten = (field: keyof InstanceData, value: unknown) => (typeof value === 'string' ? value.slice(0, MAX_LENGTHS[field]) : value)
   const limited = Object.fromEntries(FIELDS.filter((field) => field in config).map((field) => [field, shorten(field, config[field])]))
   const vmOptions = config.vmOptions && getArguments(config.vmOptions).filter(isHarmless)
-  // Some packs have a text there, which no game gets.
+  // Some modpacks have a string here, which the game never receives.
   const mcOptions = Array.isArray(config.mcOptions) ? getArguments(config.mcOptions).filter(staysHere) : undefined
   return {
     ...(limited as unknown as ModpackInstanceConfig),

@@ -1,8 +1,8 @@
-/** `modrinth.index.json` */
+/** Content of `modrinth.index.json`. */
 export interface ModrinthModpackManifest {
   formatVersion: number
   game: 'minecraft'
-  /** Of the modpack. */
+  /** Version of the modpack. */
   versionId: string
   name: string
   summary?: string
@@ -19,7 +19,7 @@ export interface ModrinthModpackManifest {
 type EnvironmentSupport = 'required' | 'optional' | 'unsupported'
 
 export interface ModrinthModpackFile {
-  /** Relative to the instance folder. */
+  /** Path relative to the instance folder. */
   path: string
   hashes: { sha1: string; sha512: string; [algorithm: string]: string }
   env?: { client?: EnvironmentSupport; server?: EnvironmentSupport }
@@ -27,20 +27,20 @@ export interface ModrinthModpackFile {
   fileSize: number
 }
 
-/** `manifest.json` of a CurseForge modpack. */
+/** Content of `manifest.json` in a CurseForge modpack. */
 export interface CurseforgeModpackManifest {
   manifestType: string
   manifestVersion: number
   minecraft: {
     version: string
-    /** The loader and its version, such as "forge-47.1.0". */
+    /** Loaders with their versions, such as "forge-47.1.0". */
     modLoaders: { id: string; primary: boolean }[]
   }
   name: string
   version: string
   author: string
   files?: { projectID: number; fileID: number; required: boolean }[]
-  /** The folder of files that are copied as they are. */
+  /** Name of the folder whose files are copied into the instance. */
   overrides: string
 }
 
@@ -52,7 +52,7 @@ export interface McbbsCurseforgeFile {
   hashes?: Record<string, string>
 }
 
-/** A file that the modpack itself carries. */
+/** A file that is part of the modpack's archive. */
 export interface McbbsAddonFile {
   type: 'addon'
   force: boolean
@@ -60,7 +60,7 @@ export interface McbbsAddonFile {
   hash: string
 }
 
-/** `mcbbs.packmeta` */
+/** Content of `mcbbs.packmeta`. */
 export interface McbbsModpackManifest {
   manifestType: string
   manifestVersion: number
@@ -71,7 +71,7 @@ export interface McbbsModpackManifest {
   author: string
   files?: (McbbsCurseforgeFile | McbbsAddonFile)[]
   launchInfo?: {
-    /** In megabytes. */
+    /** Minimum memory of the game, in megabytes. */
     minMemory?: number
     launchArgument?: string[]
     javaArgument?: string[]
@@ -81,8 +81,8 @@ export interface McbbsModpackManifest {
 
 /** The two files that describe a MultiMC modpack. */
 export interface MMCModpackManifest {
-  /** `mmc-pack.json` */
+  /** Content of `mmc-pack.json`. */
   json: { formatVersion: number; components: { uid: string; version: string }[] }
-  /** `instance.cfg` */
+  /** Content of `instance.cfg`. */
   cfg: Record<string, string>
 }

@@ -1,12 +1,12 @@
-/** CurseForge's file hosts. Its files may only be fetched through CurseForge. */
+/** CurseForge's file hosts. Modrinth's modpacks must not download from them. */
 export const modrinthDenyHost = ['edge.forgecdn.net', 'mediafilez.forgecdn.net']
 
-/** The hosts from which Modrinth lets a modpack download files. */
+/** Hosts from which Modrinth allows modpacks to download files. */
 const modrinthAllowHost = ['cdn.modrinth.com', 'github.com', 'raw.githubusercontent.com', 'gitlab.com']
 
 /**
- * Whether a Modrinth modpack may name this address for a download.
- * @param strict false lets other hosts through as well, for modpacks that are not published on Modrinth
+ * Whether a Modrinth modpack may download from this URL.
+ * @param strict false also allows hosts other than Modrinth's own list, for modpacks that are not published on Modrinth
  */
 export function isAllowInModrinthModpack(address: string, strict = true): boolean {
   const { protocol, host } = new URL(address)

@@ -1,10 +1,10 @@
 const ESCAPED: Record<string, string> = { n: '\n', r: '\r', t: '\t' }
 
-/** Letters beyond those of English stand there by their numbers, such as "\xf6". */
+/** Resolves escape sequences. Characters outside ASCII are stored as character codes, such as "\xf6". */
 const unescapeSigns = (value: string) =>
   value.replace(/\\(?:x([\da-fA-F]{1,4})|(.))/g, (_, code, sign) => (code ? String.fromCharCode(Number.parseInt(code, 16)) : (ESCAPED[sign] ?? sign)))
 
-/** Reads the lines "key=value" of an `instance.cfg`. Values may stand in quotes, with some signs escaped. */
+/** Parses the lines "key=value" of an `instance.cfg`. Values may be quoted and contain escape sequences. */
 export function parseCFG(text: string): Record<string, string> {
   const entries = text.split('\n').flatMap((line) => {
     const [, key, value] = /^([^=]*)(?:=(.*))?$/.exec(line.trim())!

@@ -5,7 +5,7 @@ import type { SharedState } from '../state/StateClass.ts'
 const LOOK_EVERY = 1000
 const MAX_LOOKS = 90
 
-/** Waits until the modpack's files are known, for a minute and a half at most. */
+/** Waits until the list of the modpack's files is complete, for 90 seconds at most. */
 export async function waitModpackFiles(state: SharedState<ModpackState>): Promise<InstanceFile[]> {
   if (state.ready) return state.files
 
@@ -16,7 +16,7 @@ export async function waitModpackFiles(state: SharedState<ModpackState>): Promis
       onFiles = resolve
       state.subscribe('modpackFiles', onFiles)
       let looks = 0
-      // An error has no event of its own, and a state that was received anew tells of no change.
+      // Polling is needed too: an error has no event, and a state that was received again after a reconnect sends none.
       timer = setInterval(() => {
         looks++
         if (state.ready) resolve(state.files)

@@ -1,14 +1,14 @@
-/** How busy the connections to one origin are. */
+/** Number of connections and requests to one origin. */
 export interface PoolStatus {
   /** Open connections. */
   connected: number
-  /** Open connections without a request. */
+  /** Open connections without a running request. */
   free: number
-  /** Requests that have not been sent, those in the queue included. */
+  /** Requests that have not been sent yet, including queued ones. */
   pending: number
-  /** Requests that wait for a connection. */
+  /** Requests that wait for a free connection. */
   queued: number
-  /** Requests that have been sent and not fully answered. */
+  /** Requests that were sent and are not fully answered. */
   running: number
   /** All requests. */
   size: number

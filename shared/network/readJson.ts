@@ -1,8 +1,8 @@
 import { InternalError } from '../exceptions/AnyError.ts'
 
 /**
- * A server refuses, or something else has answered in its place, such as the sign-in page of a network. By the address and
- * the status, pages tell the user what to do about it.
+ * A server answered with an error, or something else answered in its place, such as a network's sign-in page. Pages choose their
+ * advice to the user by `url` and `statusCode`.
  */
 export class AnswerError extends InternalError {
   constructor(
@@ -14,7 +14,7 @@ export class AnswerError extends InternalError {
   }
 }
 
-/** The text that an answer holds, unless it is a whole page, such as the one on which a network wants a sign-in. */
+/** Returns the text of an answer. Fails if the answer is an HTML page, such as a network's sign-in page. */
 export async function readText(response: Response, url: string): Promise<string> {
   const text = await response.text()
   if (response.ok && !/^\s*<(!doctype|html)\b/i.test(text)) return text
@@ -22,15 +22,15 @@ export async function readText(response: Response, url: string): Promise<string>
 }
 
 /**
- * The record that an answer holds.
- * @param url what was asked: the answer may come from another address
+ * Parses the JSON of an answer.
+ * @param url URL of the request, for the error. After a redirect, `response.url` is another one
  */
 export async function readJson<Answer>(response: Response, url: string, message = `Failed to load ${url}`): Promise<Answer> {
   const text = await response.text()
   try {
     if (response.ok) return JSON.parse(text)
   } catch {
-    // It is no record.
+    // The answer is not JSON. The error below reports it.
   }
   throw new AnswerError(message, url, response.status)
 }

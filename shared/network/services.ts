@@ -1,40 +1,40 @@
-// Outside addresses that pages and the main process both know.
+// URLs of other services that both pages and the main process use.
 
-/** A community mirror of the game's files, fast within China. */
+/** A community mirror of the game's files, which is faster within China. */
 export const BMCL_MIRROR_URL = 'https://bmclapi2.bangbang93.com'
 
-/** The versions of the game. */
+/** Lists the versions of the game. */
 export const GAME_META = 'https://piston-meta.mojang.com'
 
-/** What the game's makers tell about it. */
+/** News from the makers of the game. */
 export const GAME_NEWS = 'https://launchercontent.mojang.com'
 
-/** The versions of the mod loaders Fabric and Quilt, and what each is made of. */
+/** List the versions of the mod loaders Fabric and Quilt, and the libraries of each version. */
 export const FABRIC_META = 'https://meta.fabricmc.net'
 export const QUILT_META = 'https://meta.quiltmc.org'
 
-/** Lists the versions of the mod loader Forge, as pages for people. */
+/** Lists the versions of the mod loader Forge, as HTML pages. */
 export const FORGE_DOWNLOADS = 'https://files.minecraftforge.net'
 
-/** The mod loader NeoForge, in the layout of a Maven repository, with an interface that lists versions. */
+/** Maven repository of the mod loader NeoForge, which also has an API that lists the versions. */
 export const NEOFORGED_MAVEN = 'https://maven.neoforged.net'
 
-/** The current version of LabyMod, and the versions of the game that it is made for. */
+/** Describes the current version of LabyMod and the game versions that it supports. */
 export const LABYMOD_RELEASES = 'https://releases.r2.labymod.net'
 
-/** OptiFine has no service for programs: its versions and files are read from the pages of its site. */
+/** Website of OptiFine. It has no API, so the launcher reads versions and downloads from the pages. */
 export const OPTIFINE = 'https://optifine.net'
 
-/** The modpacks of Feed The Beast. */
+/** APIs for the modpacks of Feed The Beast. */
 export const FTB_MODPACKS = ['https://api.feed-the-beast.com/v1/modpacks', 'https://api.modpacks.ch']
 
 /** The authentication server of Ely.by. */
 export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
 
-/** Explains what mods do and how, and finds the article about one by its name. Written by players, in Chinese. */
+/** Search of a Chinese wiki about mods, which finds the article about a mod by the mod's name. */
 export const MOD_ENCYCLOPEDIA = 'https://search.mcmod.cn/s'
 
-/** What people read about the game and its mod loaders. */
+/** Websites of the game and its mod loaders, for links. */
 export const HOME_PAGES = {
   minecraft: 'https://www.minecraft.net',
   forge: 'https://github.com/MinecraftForge/MinecraftForge',

@@ -1,16 +1,16 @@
 import type { ResourceMetadata } from './ResourceMetadata.ts'
 
-/** The kinds of folders that are watched, by their names. */
+/** Names of the folders whose files the launcher watches and reads. */
 export type ResourceDomain = 'mods' | 'resourcepacks' | 'shaderpacks' | 'saves' | 'modpacks'
 
 /** A file as the file system reports it. */
 export interface ResourceFile {
-  /** Absolute. */
+  /** Absolute path. */
   path: string
   fileName: string
-  /** In bytes. */
+  /** Size, in bytes. */
   size: number
-  /** Milliseconds since 1970, with fractions, like the other two times. */
+  /** Time in ms since 1970, with fractions, like `ctime` and `atime`. */
   mtime: number
   ctime: number
   atime: number
@@ -18,31 +18,31 @@ export interface ResourceFile {
   ino: number
 }
 
-/** One file of a watched folder with everything known of its content. */
+/** A file of a watched folder, with the metadata of its content. */
 export interface Resource extends ResourceFile {
   version: 3
   name: string
-  /** The SHA-1 of the content. */
+  /** SHA-1 of the content. */
   hash: string
   metadata: ResourceMetadata
-  /** Addresses of images; the last one is the best. */
+  /** URLs of images; the last one is the best. */
   icons?: string[]
 }
 
-/** News about a content, for every file that has it. */
+/** New metadata of a content, which applies to every file with that content. */
 export interface ResourceUpdate {
-  /** The SHA-1 of the content. */
+  /** SHA-1 of the content. */
   hash: string
   metadata?: ResourceMetadata & { name?: string }
   icons?: string[]
 }
 
 export enum ResourceUpdateKind {
-  /** A file that is new or was read again. */
+  /** A file was added or read again. */
   Upsert = 0,
-  /** A file that is gone, by its path. */
+  /** A file was removed. The item is its path. */
   Remove = 1,
-  /** News about contents. */
+  /** There is new metadata of contents. */
   Update = 2,
 }
 
@@ -51,7 +51,7 @@ export type ResourceOperation =
   | [path: string, kind: ResourceUpdateKind.Remove]
   | [updates: ResourceUpdate[], kind: ResourceUpdateKind.Update]
 
-/** Adds news about its content to a resource. Nothing known is ever cleared this way. */
+/** Adds new metadata to a resource. Missing fields in the update do not clear existing ones. */
 export function applyUpdateToResource(resource: Resource, update: ResourceUpdate): void {
   const { metadata, icons } = update
   if (metadata?.name) resource.name = metadata.name

@@ -4,26 +4,26 @@ import type { CurseforgeModpackManifest, McbbsModpackManifest, MMCModpackManifes
 import type { SaveSummary } from '../saves/Save.ts'
 import type { FabricModMetadata, ForgeModMetadata, LiteloaderModMetadata, NeoForgeModMetadata, QuiltModMetadata } from './modMetadata.ts'
 
-/** The number of a pack format, and since 1.21.9 a second one. Without that, all of them are meant. */
+/** A pack format. Since 1.21.9, it also has a minor number; without one, all minor versions are meant. */
 export type WrittenPackFormat = number | number[]
 
-/** What a pack says of itself. Newer versions of the game read more of it, and packs for them alone may leave out the rest. */
+/** Content of a pack's `pack.mcmeta`. Which fields are present depends on the game versions for which the pack was made. */
 export interface ResourcePackMetadata {
   pack_format: number
   supported_formats?: WrittenPackFormat | { min_inclusive: number; max_inclusive: number }
   min_format?: WrittenPackFormat
   max_format?: WrittenPackFormat
-  /** Some packs name their format here. */
+  /** Some packs have their format here in place of `pack_format`. */
   format?: number
-  /** A text, or the game's own form of formatted text. */
+  /** A plain text, or the game's JSON text format. */
   description: string | object
 }
 
-/** What is known of a file's content, by kind. */
+/** Metadata of a file's content, by the kind of content. */
 export interface ResourceMetadata {
   neoforge?: NeoForgeModMetadata
   forge?: ForgeModMetadata
-  /** A list when the mod carries others: the mod itself first. */
+  /** A list if the mod contains other mods: first the mod itself, then the others. */
   fabric?: FabricModMetadata | FabricModMetadata[]
   liteloader?: LiteloaderModMetadata
   quilt?: QuiltModMetadata
@@ -35,7 +35,7 @@ export interface ResourceMetadata {
   modpack?: object
   save?: SaveSummary & { root: string }
   shaderpack?: object
-  /** What a modpack file makes of an instance. */
+  /** The instance that the launcher creates from a modpack file. */
   instance?: { instance: Partial<Instance>; files: InstanceFile[] }
   github?: object
   gitlab?: object

@@ -1,9 +1,9 @@
-// What the mod loaders' own files say of a mod. Texts that a file leaves out are empty.
+// Metadata of mods, as the files for each mod loader contain it. Texts that such a file omits are empty.
 
 export interface ForgeModDependency {
   modId: string
   mandatory?: boolean
-  /** NeoForge's word in the place of `mandatory`: "required", "optional", "incompatible" or "discouraged". */
+  /** Used by NeoForge in place of `mandatory`: "required", "optional", "incompatible" or "discouraged". */
   type?: string
   versionRange?: string
   ordering?: string
@@ -50,7 +50,7 @@ export interface McmodInfoEntry {
   dependants: string[]
 }
 
-/** What a jar's manifest says of mods that change the game at its start. */
+/** Data from the jar's manifest, for mods that change the game's classes at its start. */
 export interface ManifestMetadata {
   modid: string
   name: string
@@ -60,7 +60,7 @@ export interface ManifestMetadata {
   url: string
 }
 
-/** A mod as its classes describe it. */
+/** Values of a class's `@Mod` annotation. */
 export interface ModAnnotationRecord {
   modid: string
   name: string
@@ -82,13 +82,13 @@ export interface ModAnnotationRecord {
   [member: string]: unknown
 }
 
-/** A mod that a class stands for, as those do that change the game at its start. */
+/** A mod declared by a subclass of Forge's `DummyModContainer`, as core mods have it. */
 export interface ModContainerRecord {
   modid: string
   version: string
 }
 
-/** A mod that lies in `META-INF/jarjar` of another, and is loaded with it. */
+/** A mod in `META-INF/jarjar` of another mod's jar, which is loaded together with that mod. */
 export interface CarriedMod {
   modid: string
   version: string
@@ -98,12 +98,12 @@ export interface ForgeModMetadata {
   modid: string
   name: string
   version: string
-  /** A version range, "[*]" for any. */
+  /** Version range of Forge, "[*]" for any. */
   acceptForge: string
-  /** A version range. */
+  /** Version range of the game. */
   acceptMinecraft: string
   authors: string[]
-  /** A path inside the jar. */
+  /** Path inside the jar. */
   logoFile: string
   description: string
   mcmodInfo: McmodInfoEntry[]
@@ -115,24 +115,24 @@ export interface ForgeModMetadata {
   usedMinecraftPackage: boolean
   usedMinecraftClientPackage: boolean
   modAnnotations: ModAnnotationRecord[]
-  /** Missing where an earlier version of the launcher has read the mod. */
+  /** Absent if an earlier version of the launcher read the mod. */
   modContainers?: ModContainerRecord[]
-  /** The same. */
+  /** Absent if an earlier version of the launcher read the mod. */
   carriedMods?: CarriedMod[]
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
 }
 
 export interface NeoForgeModMetadata extends ModsTomlEntry {
-  /** The other mods of the same jar. */
+  /** Further mods in the same jar. */
   children: ModsTomlEntry[]
-  /** Missing where an earlier version of the launcher has read the mod. */
+  /** Absent if an earlier version of the launcher read the mod. */
   carriedMods?: CarriedMod[]
 }
 
 type FabricPerson = string | { name: string; contact?: Record<string, string> }
 
-/** `fabric.mod.json` as the mod has it. */
+/** Content of `fabric.mod.json`. */
 export interface FabricModMetadata {
   id: string
   version: string
@@ -141,17 +141,17 @@ export interface FabricModMetadata {
   authors?: FabricPerson[]
   contact?: Record<string, string>
   license?: string | string[]
-  /** A path inside the jar, or one for each size. */
+  /** Path inside the jar, or one path for each size. */
   icon?: string | Record<string, string>
   environment?: 'client' | 'server' | '*'
   depends?: Record<string, string | string[]>
   provides?: string[]
-  /** Mods inside this one. */
+  /** Jars of other mods inside this one. */
   jars?: { file: string }[]
   [key: string]: unknown
 }
 
-/** `quilt.mod.json` as the mod has it. */
+/** Content of `quilt.mod.json`. */
 export interface QuiltModMetadata {
   quilt_loader: {
     id: string
@@ -170,7 +170,7 @@ export interface QuiltModMetadata {
   [key: string]: unknown
 }
 
-/** `litemod.json` as the mod has it. */
+/** Content of `litemod.json`. */
 export interface LiteloaderModMetadata {
   name: string
   mcversion: string

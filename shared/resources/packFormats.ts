@@ -1,6 +1,6 @@
 import type { ResourcePackMetadata, WrittenPackFormat } from './ResourceMetadata.ts'
 
-/** The game versions that each format of resource packs suits, as version ranges. */
+/** Game versions for each resource pack format, as version ranges. */
 const packFormatVersionRanges: Readonly<Record<number, string>> = {
   1: '[1.6, 1.9)',
   2: '[1.9, 1.11)',
@@ -27,17 +27,17 @@ const packFormatVersionRanges: Readonly<Record<number, string>> = {
   69: '[1.21.9,1.21.10]',
 }
 const FORMATS = Object.keys(packFormatVersionRanges).map(Number)
-/** Stands for all that are still to come. */
+/** Stands for every format after the known ones. */
 const FUTURE = FORMATS.at(-1)! + 1
 const FUTURE_VERSIONS = `(${packFormatVersionRanges[FUTURE - 1]!.split(/[,[\]]/).at(-2)},)`
 
 /**
- * The game versions that a resource pack suits, "[*]" for all, also where nobody knows. A pack that says nothing of itself has
- * the format 3.
+ * Range of the game versions that a resource pack supports, or "[*]" if its format is unknown. A pack without metadata counts as
+ * format 3.
  */
 export function getPackVersionRange(pack: Partial<ResourcePackMetadata> = { pack_format: 3 }): string {
   const isSuited = (format: number) => isMadeFor({ ...pack, pack_format: pack.format ?? pack.pack_format }, [format, 0])
-  /** Formats that follow each other. */
+  /** Groups of consecutive formats. */
   const series: number[][] = []
   for (const [index, format] of FORMATS.entries()) {
     if (!isSuited(format)) continue
@@ -61,7 +61,7 @@ export type PackFormat = [major: number, minor: number]
 const FIRST_WITH_RANGES = 18
 const FIRST_WITH_TWO_NUMBERS = 65
 
-/** Whether the game takes a resource pack for one of its own version. */
+/** Whether a resource pack supports the format of a game version. */
 export function isMadeFor({ pack_format, supported_formats: range, min_format, max_format }: Partial<ResourcePackMetadata>, format: PackFormat): boolean {
   if (format[0] >= FIRST_WITH_TWO_NUMBERS && min_format && max_format) {
     return compare(toFormat(min_format, 0), format) <= 0 && compare(format, toFormat(max_format, Infinity)) <= 0

@@ -1,4 +1,4 @@
-// By these names the resource index finds the file that it already has of a market's file.
+// Keys under which the resource index stores files from markets, so that they are not downloaded twice.
 
 export const getCurseforgeFileUri = (file: { modId: number; id: number }) => `curseforge:${file.modId}:${file.id}`
 

@@ -1,28 +1,28 @@
-/** What a world's own files tell about it. */
+/** Data from a world's `level.dat` and its advancements. */
 export interface SaveSummary {
-  /** The game type: survival 0, creative 1, adventure 2, spectator 3. */
+  /** Game mode: 0 survival, 1 creative, 2 adventure, 3 spectator. */
   mode: number
   levelName: string
   gameVersion: string
   difficulty: number
   cheat: boolean
-  /** In game ticks. */
+  /** Age of the world, in game ticks. */
   time: number
-  /** Milliseconds since 1970. */
+  /** Time in ms since 1970. */
   lastPlayed: number
-  /** How many there are. */
+  /** Number of advancements. */
   advancements: number
 }
 
-/** A world in a folder, without a look into its files. */
+/** A world's folder. Its files have not been read. */
 export interface InstanceSaveHeader {
-  /** The absolute path of the world's folder; it identifies the world. */
+  /** Absolute path of the world's folder, which is also the id of the world. */
   path: string
-  /** The name of the instance folder; empty for a world in the shared folder. */
+  /** Name of the instance folder. Empty for a world in the shared folder. */
   instanceName: string
-  /** The name of the world's folder. */
+  /** Name of the world's folder. */
   name: string
-  /** Where the world's folder leads to if it is a link. */
+  /** Target of the world's folder if it is a link. */
   linkTo?: string
   icon: string
 }

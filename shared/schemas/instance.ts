@@ -1,30 +1,30 @@
 import { boolean, file, list, mapOf, number, oneOf, record, text, textOf, type ValuesOf } from './parts.ts'
 
 /**
- * What a game can say for itself in place of the global launch settings. Without a value, the global one counts. What a new
- * instance has, what an edit changes and what is saved follow from here.
+ * Launch settings of one instance. A missing one falls back to the global setting. Creating, editing and saving instances all use this
+ * list.
  */
 const launchSettings = {
   resolution: record({}, { width: number(), height: number(), fullscreen: boolean() }),
-  /** In megabytes; 0 leaves it to Java, whatever amount holds for all games. */
+  /** Minimum memory in megabytes. 0 leaves it to Java, even if the global setting has an amount. */
   minMemory: number(),
-  /** In megabytes, like `minMemory`. */
+  /** Maximum memory in megabytes, like `minMemory`. */
   maxMemory: number(),
-  /** How memory is given to the game: computed from the number of mods, as set by the user, or left to Java. */
+  /** "auto" computes the memory from the number of mods, true uses `minMemory` and `maxMemory`, false leaves it to Java. */
   assignMemory: oneOf(['auto', false, true]),
-  /** Further arguments for Java. */
+  /** Additional arguments for Java. */
   vmOptions: list(text()),
-  /** Further arguments for the game. */
+  /** Additional arguments for the game. */
   mcOptions: list(text()),
-  /** Environment variables of the game; each stands over the global one of its name. */
+  /** Additional environment variables. They replace global ones of the same name. */
   env: mapOf<string>({}),
-  /** Put in front of the game's command line. */
+  /** Command in front of the game's command line. */
   prependCommand: text(),
-  /** Run before the game starts. */
+  /** Command that runs before the game starts. */
   preExecuteCommand: text(),
   showLog: boolean(),
   hideLauncher: boolean(),
-  /** Start without looking for missing files. */
+  /** Skips the check for missing files before the start. */
   fastLaunch: boolean(),
   disableAuthlibInjector: boolean(),
   disableElybyAuthlib: boolean(),
@@ -50,7 +50,7 @@ const runtimeVersions = {
   additionalProperties: text(),
 }
 
-/** Where the files of an instance came from. */
+/** Modpack or friend from which the instance's files come. */
 const upstream = {
   anyOf: [
     record({ type: textOf(['modrinth-modpack']), projectId: text(), versionId: text() }, { sha1: text() }),
@@ -60,7 +60,7 @@ const upstream = {
   ],
 }
 
-/** `instance.json` in an instance folder. The folder's path is not in it, so that the folder can be moved. */
+/** `instance.json` in an instance folder. It does not contain the folder's path, so that the folder can be moved. */
 export const InstanceSchema = file(
   {
     lastAccessDate: number(0),
@@ -83,13 +83,13 @@ export const InstanceSchema = file(
     ...launchSettings,
     java: text(),
     upstream,
-    // Nothing reads these two any more, but files that have them keep them.
+    // No code reads these two any more. They are kept in files that have them.
     useLatest: oneOf(['alpha', false, 'release']),
     playTime: number(),
   },
 )
 
-/** `instances.json`: the instances outside the launcher's own folder of instances, and the selected one. */
+/** `instances.json`: instances outside the launcher's default folder, and the selected instance. */
 export const InstancesSchema = file({
   selectedInstance: text(''),
   instances: list(text(), []),
@@ -107,10 +107,10 @@ const installedFile = record(fileFields, { ...fileSources, original: instanceFil
 
 const lock = { version: number(1), upstream, files: list(installedFile), mtime: number() }
 
-/** `instance-lock.json`: the files of the last completed install. */
+/** `instance-lock.json`: the files of the last completed installation. */
 export const InstanceLockSchema = file(lock)
 
-/** `.install-profile` and its like for other kinds: an install that has not completed. */
+/** `.install-profile` and similar files: an installation that has not completed. */
 export const InstanceInstallLockSchema = file(
   {
     ...lock,
@@ -119,7 +119,7 @@ export const InstanceInstallLockSchema = file(
     workspace: text(),
   },
   {
-    // Records from before they said what they are lack the kind, and those of a friend's files have the mark.
+    // Optional, as older records have no `kind`. Those with files of a friend have `isFromFriend` in place of it.
     kind: textOf(['new-game', 'update', 'market', 'friend']),
     isFromFriend: boolean(),
     oldFiles: list(instanceFile),
@@ -130,8 +130,8 @@ export const InstanceInstallLockSchema = file(
   },
 )
 
-/** Each value in `mod-groups.json`. */
+/** One group in `mod-groups.json`. */
 export const ModGroupSchema = record({ color: text(''), files: list(text(), []) })
 
-/** Each value in `shared-mod-group-rules.json`. */
+/** One group's mod ids in `shared-mod-group-rules.json`. */
 export const GroupRuleSchema = list(text())

@@ -1,7 +1,7 @@
-// Pieces of JSON Schema (draft-07), so that a file's schema reads like a table of its properties.
-// A property with a default gets it whenever it is missing.
+// Functions that build JSON Schema (draft-07), so that a file's schema reads like a table of its properties. A missing property gets
+// its default, if the schema has one.
 
-/** All that schemas of files may say: nothing else would be checked. Each knows the type of the values that it takes. */
+/** The supported keywords of JSON Schema; others would not be checked. `Value` is the type of the values that the schema accepts. */
 export interface Schema<Value = any> {
   $schema?: string
   type?: string
@@ -15,7 +15,7 @@ export interface Schema<Value = any> {
 }
 type Properties = Record<string, Schema>
 
-/** What a schema lets through. */
+/** Type of the values that a schema accepts. */
 export type ValueOf<Part> = Part extends Schema<infer Value> ? Value : never
 export type ValuesOf<Parts> = { [Name in keyof Parts]: ValueOf<Parts[Name]> }
 type RecordSchema<Required, Optional> = Schema<ValuesOf<Required> & Partial<ValuesOf<Optional>>>
@@ -32,14 +32,14 @@ export const textOf = <const Value extends string>(values: Value[], value?: NoIn
   ...oneOf(values, value),
 })
 
-/** Any names, each with a value of one kind. */
+/** An object with any keys, whose values all have the same schema. */
 export const mapOf = <Value>(values: Schema<Value>, value?: Record<string, Value>): Schema<Record<string, Value>> => ({
   type: 'object',
   additionalProperties: values,
   ...withDefault(value),
 })
 
-/** A record with these properties, all required but the optional ones. It keeps further properties. */
+/** An object with required and optional properties. Unknown properties are kept. */
 export const record = <Required extends Properties, Optional extends Properties = {}>(
   required: Required,
   optional = {} as Optional,
@@ -51,7 +51,7 @@ export const record = <Required extends Properties, Optional extends Properties 
   ...withDefault(value as any),
 })
 
-/** A whole file. Unlike the records in it, it loses every property that is not named here. */
+/** The schema of a whole file. Unlike `record`, it removes unknown properties. */
 export const file = <Required extends Properties, Optional extends Properties = {}>(
   required: Required,
   optional?: Optional,

@@ -1,10 +1,10 @@
 import { boolean, file, list, mapOf, number, oneOf, record, text, textOf, type ValueOf, type ValuesOf } from './parts.ts'
 
-/** How games start when their instance does not say otherwise. */
+/** Launch settings for all instances without their own. */
 const globalLaunchSettings = {
-  /** In megabytes. */
+  /** Minimum memory in megabytes. */
   globalMinMemory: number(0),
-  /** In megabytes. */
+  /** Maximum memory in megabytes. */
   globalMaxMemory: number(0),
   globalAssignMemory: oneOf(['auto', false, true], false),
   globalVmOptions: list(text(), []),
@@ -21,8 +21,8 @@ const globalLaunchSettings = {
 }
 
 /**
- * `setting.json`, with the settings of the first start as its defaults. What windows share of the settings, how they change
- * one and what is saved follow from here.
+ * `setting.json`. Its defaults are the settings at the first start. The shared state of the settings, its mutations and the saved file
+ * all follow this schema.
  */
 export const SettingSchema = file(
   {
@@ -30,22 +30,22 @@ export const SettingSchema = file(
     autoDownload: boolean(false),
     autoInstallOnAppQuit: boolean(false),
     allowPrerelease: boolean(false),
-    /** The download source to try first: the name of a mirror, or "mojang" for the official one. Empty: the nearer one. */
+    /** Download source to try first: a mirror's name, or "mojang" for the official one. Empty: a mirror only within mainland China. */
     apiSetsPreference: text(''),
-    /** The places to download the game's files from, beside the official one. */
+    /** Additional download sources for the game's files. */
     apiSets: list(record({ name: text(), url: text() }), []),
     allowTurn: boolean(false),
     httpProxy: text(''),
     httpProxyEnabled: boolean(false),
     theme: textOf(['dark', 'light', 'system'], 'dark'),
-    /** Downloads at once from one host; 0 leaves it to the launcher. */
+    /** Maximum number of parallel downloads from one host. 0 leaves it to the launcher. */
     maxSockets: number(64),
-    /** Which game versions get native libraries for processors that they were not made for. */
+    /** Game versions whose native libraries are replaced on processors that those versions do not support. */
     replaceNatives: oneOf(['all', false, '', 'legacy-only'], 'legacy-only'),
     discordPresence: boolean(true),
     developerMode: boolean(false),
     disableTelemetry: boolean(false),
-    /** On Linux, windows have the frame of the system. */
+    /** Whether windows on Linux have the system's title bar. */
     linuxTitlebar: boolean(false),
     enableDedicatedGPUOptimization: boolean(true),
     ...globalLaunchSettings,

@@ -32,11 +32,11 @@ const user = record(
   },
   {
     authority: text(),
-    // The oldest files have this in place of an authority.
+    // The oldest files have this field in place of `authority`.
     authService: text(),
     avatar: text(),
   },
 )
 
-/** `user.json`: the accounts. It has no place for tokens. */
+/** `user.json`: the accounts. Tokens are stored elsewhere, so the schema has no field for them. */
 export const UserSchema = file({ users: mapOf(user, {}) }, { launcherAccounts: list(text()) })

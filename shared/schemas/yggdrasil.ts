@@ -36,5 +36,5 @@ const server = record(
   },
 )
 
-/** `yggdrasil.json`: the authentication servers that the player added. */
+/** `yggdrasil.json`: the authentication servers that the user added. */
 export const YggdrasilSchema = file({ yggdrasilServices: list(server, []) })

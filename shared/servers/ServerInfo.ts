@@ -1,8 +1,8 @@
 import type { ServerStatus } from './ServerStatus.ts'
 
-/** One entry of the game's own server list. */
+/** An entry of the game's server list. */
 export interface ServerInfo {
-  /** Whether the player takes the server's resource pack: 0 no, 1 yes. */
+  /** Whether the player accepts the server's resource pack: 0 no, 1 yes. */
   acceptTextures?: number
   icon?: string
   ip: string

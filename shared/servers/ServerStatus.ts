@@ -1,16 +1,16 @@
-/** What a game server says of itself. `version.name` and `description` may also be message keys. */
+/** A game server's answer to a status request. `version.name` and `description` may also be keys of texts in `locales/`. */
 export interface ServerStatus {
   version: { name: string; protocol: number }
   players: { max: number; online: number; sample?: { id: string; name: string }[] }
-  /** A text, or the game's own form of formatted text. */
+  /** A plain text, or the game's JSON text format. */
   description: string | object
-  /** The address of an image. */
+  /** URL of an image. */
   favicon: string
-  /** How long the server took to answer, in milliseconds. */
+  /** Response time of the server, in ms. */
   ping: number
 }
 
-/** The status of a server that nobody has asked yet. */
+/** Status of a server before the first request. */
 export const UNKNOWN_STATUS: Readonly<ServerStatus> = Object.freeze({
   version: { name: 'server.unknown', protocol: -1 },
   players: { max: -1, online: -1 },
@@ -19,7 +19,7 @@ export const UNKNOWN_STATUS: Readonly<ServerStatus> = Object.freeze({
   ping: 0,
 })
 
-/** The status of a server that did not answer; the description is a message key that tells why. */
+/** Creates the status of a server that did not answer. The description is the key of a text with the reason. */
 export function createFailureServerStatus(description: string): Readonly<ServerStatus> {
   return Object.freeze({
     version: Object.freeze({ name: 'server.unknown', protocol: -1 }),

@@ -1,2 +1,2 @@
-/** Where a server of the game listens unless it is told otherwise. */
+/** Default port of game servers. */
 export const SERVER_PORT = 25565

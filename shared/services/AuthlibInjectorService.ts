@@ -1,6 +1,6 @@
-/** Keeps the library that lets the game ask other authentication servers than the official one. */
+/** Installs authlib-injector, the library that lets the game use other authentication servers than the official one. */
 export interface AuthlibInjectorServiceMethods {
-  /** The path of the library, which is fetched when it is missing or old. */
+  /** Returns the path of the library. Downloads the library first if it is missing or outdated. */
   getOrInstallAuthlibInjector(): Promise<string>
   abortAuthlibInjectorInstall(): Promise<void>
   isAuthlibInjectorReady(): Promise<boolean>

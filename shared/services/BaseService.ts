@@ -3,89 +3,89 @@ import type { DirectoryProblem } from '../setup/gameDataFolder.ts'
 import type { Settings } from '../state/Settings.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
-/** What the launcher runs on. */
+/** The machine, the installation and the build of the launcher. */
 export interface Environment {
   os: 'windows' | 'osx' | 'linux'
-  /** The processor's architecture, such as "x64". */
+  /** Architecture of the processor, such as "x64". */
   arch: string
   osRelease: string
-  /** How the launcher was installed. */
+  /** Package format of the installation. */
   env: 'appimage' | 'appx' | 'raw'
   version: string
   build: number
-  /** Whether the network lies within mainland China. */
+  /** Whether the user is in mainland China, where many foreign servers are blocked or slow. */
   gfw: boolean
-  /** What this build has the keys for. */
+  /** Features for which this build has the keys. */
   keys: {
-    /** Whether CurseForge can be asked at all. */
+    /** Whether CurseForge's API can be used. */
     curseforge: boolean
-    /** Whether users can sign in at Modrinth. */
+    /** Whether users can sign in to Modrinth. */
     modrinthSignIn: boolean
-    /** Whether there is a place to look for new versions of the launcher. */
+    /** Whether the launcher can search for its own updates. */
     updates: boolean
-    /** Whether there is a page from which people get a new version by hand. */
+    /** Whether there is a website from which users can download a new version themselves. */
     downloadPage: boolean
-    /** Whether anything is reported to the launcher's maker. */
+    /** Whether the launcher sends telemetry. */
     telemetry: boolean
-    /** Whether friends at Discord can be told what the user does. */
+    /** Whether the launcher can show the user's activity on Discord. */
     discord: boolean
   }
-  /** What the maker of this build offers beside it. An empty address: nothing, and so no control for it. */
+  /** Services of the launcher's maker. An empty URL hides the control that would use the service. */
   services: {
-    /** Takes what users write to the maker. */
+    /** Receives feedback from users. */
     feedback: string
-    /** Translates what authors write about their projects. */
+    /** Translates descriptions of projects. */
     translation: string
-    /** Where users meet, by the name of the place. */
+    /** URLs of the community on each platform. */
     communities: Record<'discord' | 'telegram' | 'reddit', string>
   }
 }
 
-/** What concerns the program as a whole: its settings, folders, updates and end. */
+/** Settings, folders, updates and exit of the launcher. */
 export interface BaseServiceMethods {
   getSettings(): Promise<SharedState<Settings>>
   getEnvironment(): Promise<Environment>
-  /** A random text that stands for this installation. */
+  /** Returns a random id of this installation. */
   getSessionId(): Promise<string>
-  /** In bytes. */
+  /** Returns the memory of the machine, in bytes. */
   getMemoryStatus(): Promise<{ total: number; free: number }>
 
   getDesktopDirectory(): Promise<string>
   getGameDataDirectory(): Promise<string>
   showItemInDirectory(path: string): Promise<void>
-  /** Whether the folder exists and the system opened it. */
+  /** Opens a folder in the system's file manager. Returns whether that succeeded. */
   openDirectory(path: string): Promise<boolean>
-  /** Puts the launcher on the desktop. Answers whether it did; only Windows can. */
+  /** Creates a shortcut on the desktop. Returns whether that succeeded; only Windows supports it. */
   makeDesktopShortcut(): Promise<boolean>
 
-  /** What keeps a folder from holding the game data, or nothing. */
+  /** Returns the reason why a folder cannot hold the game data, if there is one. */
   validateDataDictionary(path: string): Promise<DirectoryProblem | undefined>
-  /** What keeps the games from moving to a folder, or nothing. */
+  /** Returns the reason why the game data cannot be moved to a folder, if there is one. */
   findMoveProblem(destination: string): Promise<DirectoryProblem | undefined>
-  /** Starts the launcher again to move the game data. Fails with a `MigrationException` when the folder is not fit, or a game runs. */
+  /** Restarts the launcher to move the game data. Fails with a `MigrationException` if the folder is unsuitable or a game runs. */
   migrate(options: { destination: string }): Promise<void>
 
-  /** The connections of downloads, by origin. */
+  /** Returns the state of the download connections, by origin. */
   getNetworkStatus(): Promise<Record<string, PoolStatus>>
-  /** Closes the connections to an origin. */
+  /** Closes all connections to an origin. */
   destroyPool(origin: string): Promise<void>
-  /** Opens an address by the launcher's own routes. Answers whether one of them took it. */
+  /** Opens one of the launcher's own URLs. Returns whether the launcher knows the URL. */
   handleUrl(url: string): Promise<boolean>
 
-  /** Looks for a newer launcher; the settings then tell what was found. */
+  /** Searches for a new version of the launcher. The result appears in the settings. */
   checkUpdate(): Promise<void>
-  /** Fetches the newer launcher that was found. */
+  /** Downloads the new version that `checkUpdate` found. */
   downloadUpdate(): Promise<void>
   quitAndInstall(): Promise<void>
 
-  /** Writes an archive with the logs and what the problem's helpers must know, and shows it in its folder. */
+  /** Writes a zip archive with the logs and data for bug reports, and shows it in the system's file manager. */
   reportItNow(options: { destination: string }): Promise<void>
   quit(): Promise<void>
-  /** Ends the program at once; nothing is saved. */
+  /** Ends the process at once, without saving anything. */
   exit(code?: number): Promise<void>
 }
 
 export interface BaseServiceEvents {
-  /** An address was given to the launcher, before its routes see it. */
+  /** The launcher received a URL. Sent before the launcher opens it. */
   'url-drop': [url: string]
 }

@@ -4,20 +4,20 @@ import type { ResolvedLibrary, ResolvedVersion } from '../versions/ResolvedVersi
 
 /** A file that is missing or damaged. */
 export interface DiagnoseIssue {
-  /** A file of which no digest is known counts as corrupted when it is empty. */
+  /** A file without a known digest counts as corrupted if it is empty. */
   type: 'missing' | 'corrupted'
   role: 'asset' | 'library' | 'assetIndex' | 'minecraftJar' | 'processor'
   file: string
-  /** "" when it is not known. */
+  /** Empty if the expected digest is not known. */
   expectedChecksum: string
-  /** "" when it was not computed. */
+  /** Empty if the digest was not computed. */
   receivedChecksum: string
-  /** What helps. */
+  /** Advice on how to repair the file. */
   hint: string
 }
 
 export interface Asset {
-  /** The path by which the game knows the file. */
+  /** Path of the file within the game's assets. */
   name: string
   hash: string
   size: number
@@ -41,7 +41,7 @@ export interface ProcessorIssue extends DiagnoseIssue {
 }
 
 export interface AssetsReport {
-  /** Without a sound index nothing is known about the assets. */
+  /** Problem of the asset index. Without a valid index, the assets cannot be checked. */
   index?: VersionIssue
   assets: AssetIssue[]
 }
@@ -52,16 +52,16 @@ export interface InstallProfileReport {
   issues: (LibraryIssue | ProcessorIssue)[]
 }
 
-/** Finds the missing and damaged files of installed versions. It repairs nothing. */
+/** Finds missing and damaged files of installed versions, without repairing them. */
 export interface DiagnoseServiceMethods {
   diagnoseLibraries(version: ResolvedVersion): Promise<LibraryIssue[]>
   diagnoseAssetIndex(version: ResolvedVersion): Promise<VersionIssue | undefined>
-  /** @param strict whether to read files whose size is right, too */
+  /** @param strict whether to compute the digest also of files with the right size */
   diagnoseAssets(version: ResolvedVersion, strict?: boolean): Promise<AssetsReport>
   diagnoseJar(version: ResolvedVersion, side?: LaunchSide): Promise<VersionIssue | undefined>
   /**
-   * Looks for what an installer of Forge or NeoForge has left undone.
-   * @param path the game folder; the game data folder when left out
+   * Checks whether the installer of Forge or NeoForge finished all its steps.
+   * @param path folder with the game's versions and libraries; by default the game data folder
    */
   diagnoseProfile(versionId: string, side?: LaunchSide, path?: string): Promise<InstallProfileReport | undefined>
 }

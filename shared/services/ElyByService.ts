@@ -1,5 +1,5 @@
-/** The library for accounts that players of Ely.by need to see skins. */
+/** Installs the authlib with which the game shows skins of Ely.by. */
 export interface ElyByServiceMethods {
-  /** Fetches the library for a version of the game when it is not there yet. */
+  /** Downloads the library for a game version, unless it is installed. */
   installAuthlib(minecraft: string): Promise<unknown>
 }

@@ -4,10 +4,10 @@ import type { ResolvedLibrary } from '../versions/ResolvedVersion.ts'
 import type { LibraryEntry } from '../versions/VersionManifest.ts'
 import type { Asset } from './DiagnoseService.ts'
 
-/** One entry of the game's version list. */
+/** An entry of the game's version list. */
 export interface MinecraftVersionEntry {
   id: string
-  /** Where the version's file is. */
+  /** URL of the version's JSON file. */
   url: string
   type?: string
   time?: string
@@ -16,17 +16,17 @@ export interface MinecraftVersionEntry {
 
 export interface ForgeInstallOptions {
   mcversion: string
-  /** The version of Forge. */
+  /** Version of Forge. */
   version: string
   installer?: { path: string; sha1?: string }
   side?: LaunchSide
-  /** The executable that runs the installer; one of the known runtimes when left out. */
+  /** Java executable for the installer. By default one of the known runtimes. */
   java?: string
 }
 
 export interface NeoForgedInstallOptions {
   minecraft: string
-  /** The version of NeoForge. */
+  /** Version of NeoForge. */
   version: string
   side?: LaunchSide
   java?: string
@@ -41,7 +41,7 @@ export interface InstallByProfileOptions {
 
 export interface FabricInstallOptions {
   minecraft: string
-  /** The version of the Fabric loader. */
+  /** Version of the Fabric loader. */
   loader: string
   yarn?: string
   side?: LaunchSide
@@ -49,7 +49,7 @@ export interface FabricInstallOptions {
 
 export interface QuiltInstallOptions {
   minecraftVersion: string
-  /** The version of the Quilt loader. */
+  /** Version of the Quilt loader. */
   version: string
   side?: LaunchSide
 }
@@ -58,12 +58,12 @@ export interface OptifineVersion {
   mcversion: string
   /** Edition and release, such as "HD_U". */
   type: string
-  /** Such as "I6". */
+  /** Patch level, such as "I6". */
   patch: string
 }
 
 export interface OptifineInstallOptions extends OptifineVersion {
-  /** The installed version to put it on; the plain game when left out. */
+  /** Id of the installed version on which OptiFine is installed. By default the plain game. */
   inheritFrom?: string
   java?: string
 }
@@ -74,48 +74,48 @@ export interface LabyModManifest {
   sha1: string
   size: number
   minecraftVersions: { tag: string; customManifestUrl: string }[]
-  /** The digest of each asset jar. */
+  /** Digest of each asset jar. */
   assets: Record<string, string>
 }
 
-/** One entry of the LiteLoader version list. */
+/** An entry of LiteLoader's version list. */
 export interface LiteloaderVersion {
   mcversion: string
-  /** The version of LiteLoader. */
+  /** Version of LiteLoader. */
   version: string
   type: 'RELEASE' | 'SNAPSHOT'
-  /** In seconds since 1970. */
+  /** Time of the release, in seconds since 1970. */
   timestamp: string | number
   tweakClass: string
   libraries: LibraryEntry[]
 }
 
-/** Installs everything that belongs into the game data folder. Progress shows as tasks; a cancelled one fails its call. */
+/** Installs versions of the game with loaders, libraries and assets. Progress appears as tasks; cancelling a task makes its method fail. */
 export interface InstallServiceMethods {
-  /** Installs a version of the game with all its libraries and assets. */
+  /** Installs a version of the game with all libraries and assets. */
   installGame(version: MinecraftVersionEntry): Promise<void>
-  /** The version alone. A failure shows at the task alone. */
+  /** Installs a version without libraries and assets. A failure appears only at the task. */
   installMinecraft(version: MinecraftVersionEntry, side?: LaunchSide): Promise<void>
-  /** Fetches the game's jar for an installed version. A failed download shows at the task alone. */
+  /** Downloads the game's jar of an installed version. A failure appears only at the task. */
   installMinecraftJar(version: string, side?: LaunchSide): Promise<void>
-  /** @param force whether to fetch files that are there, too */
+  /** @param force whether to download existing files again */
   installAssets(assets: Asset[], version: string, force?: boolean): Promise<void>
   /**
-   * Fetches the asset index and what is missing of the assets. A failure shows at the task alone.
-   * @param fallbackVersions where to find an index when the version names none
+   * Downloads the asset index and missing assets. A failure appears only at the task.
+   * @param fallbackVersions versions whose asset index is used if this version has none
    */
   installAssetsForVersion(version: string, fallbackVersions?: MinecraftVersionEntry[]): Promise<void>
   /**
-   * A failed download shows at the task alone.
-   * @param force whether to fetch files that are there, too
+   * A failed download appears only at the task.
+   * @param force whether to download existing files again
    */
   installLibraries(libraries: (LibraryEntry | ResolvedLibrary)[], version: string, force?: boolean): Promise<void>
-  /** Fetches all libraries and assets that an installed version lacks. */
+  /** Downloads all missing libraries and assets of an installed version. */
   installDependencies(version: string, side?: LaunchSide): Promise<void>
-  /** Repairs an installed version in its place. */
+  /** Repairs an installed version in place. */
   reinstall(version: string): Promise<void>
 
-  /** These answer with the id of the new version. */
+  /** Installs Forge. Like the methods for the other loaders, it returns the id of the new version. */
   installForge(options: ForgeInstallOptions): Promise<string>
   installNeoForged(options: NeoForgedInstallOptions): Promise<string>
   installFabric(options: FabricInstallOptions): Promise<string>
@@ -123,9 +123,9 @@ export interface InstallServiceMethods {
   installOptifine(options: OptifineInstallOptions): Promise<string>
   installLabyModVersion(options: { manifest: LabyModManifest; minecraftVersion: string }): Promise<string>
 
-  /** Ends what an installer of Forge or NeoForge has left undone. */
+  /** Finishes an interrupted installation of Forge or NeoForge. */
   installByProfile(options: InstallByProfileOptions): Promise<void>
   installLiteloader(version: LiteloaderVersion): Promise<void>
-  /** Puts OptiFine among the mods of an instance. */
+  /** Installs OptiFine as a mod of an instance. */
   installOptifineAsMod(options: OptifineVersion & { instancePath: string }): Promise<void>
 }

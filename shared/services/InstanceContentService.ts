@@ -3,27 +3,27 @@ import type { Resource } from '../resources/Resource.ts'
 import type { ResourceState } from '../state/ResourceState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
-/** Files of one of an instance's content folders. */
+/** Files in one content folder of an instance. */
 export interface InstanceFilesOptions {
-  /** The path of the instance. */
+  /** Path of the instance. */
   path: string
-  /** Absolute paths. */
+  /** Absolute paths of the files. */
   files: string[]
 }
 
-/** Keeps one content folder of the instances: their mods, resource packs or shader packs. */
+/** Manages one content folder of each instance: mods, resource packs or shader packs. */
 export interface InstanceContentServiceMethods {
-  /** Those of the files and folders that the game could not read in this folder: they are damaged, or something else. */
+  /** Returns the files and folders that the game could not read in this folder, as they are damaged or of another kind. */
   findUnreadable(files: string[]): Promise<string[]>
-  /** Puts files into the folder without using their space twice. Answers with their new paths. */
+  /** Installs files into the folder, as links where possible, to save disk space. Returns the new paths. */
   install(options: InstanceFilesOptions): Promise<string[]>
-  /** Deletes files of the folder. Fails with the names of those that could not be deleted. */
+  /** Deletes files of the folder. Fails with the names of files that could not be deleted. */
   uninstall(options: InstanceFilesOptions): Promise<void>
-  /** The files of the folder, kept current. */
+  /** Returns the files of the folder as a shared state that follows all changes. */
   watch(instancePath: string): Promise<SharedState<ResourceState>>
   /**
-   * Answers with the paths of the installed files, in the order of the request. Nothing is installed while those cannot be
-   * deleted that are to make room afterwards (`replaced`).
+   * Installs files from a market, and returns their paths in the order of the request. Fails if another task uses a file in
+   * `replaced`, as the page could not delete that file afterwards.
    */
   installFromMarket(options: MarketRequest & { instancePath: string; replaced?: string[] }): Promise<string[]>
   /** Opens the folder in the system's file manager. */
@@ -31,17 +31,17 @@ export interface InstanceContentServiceMethods {
 }
 
 export interface InstanceModsServiceMethods extends InstanceContentServiceMethods {
-  /** Asks each market for the mods that it is not known to have, and tells whether both have answered. Does so only while the folder is watched. */
+  /** Searches the markets for mods without a known project there, if the folder is watched. Returns whether both markets answered. */
   refreshMetadata(instancePath: string): Promise<boolean>
-  /** Gives disabled mods their names back. Fails with the names of those that could not be renamed. */
+  /** Enables mods by removing the suffix from their names. Fails with the names of mods that could not be renamed. */
   enable(options: InstanceFilesOptions): Promise<void>
-  /** Renames mods, so that the game passes over them. Fails with the names of those that could not be renamed. */
+  /** Disables mods by renaming them, so that the game ignores them. Fails with the names of mods that could not be renamed. */
   disable(options: InstanceFilesOptions): Promise<void>
-  /** Replaces all mods of the instance's own server by these. */
+  /** Replaces all mods of the instance's own server. */
   installToServerInstance(options: InstanceFilesOptions): Promise<void>
   getServerInstanceMods(instancePath: string): Promise<{ fileName: string; ino: number }[]>
-  /** How many mods an instance has, for its memory. None when they cannot be read: the game starts all the same. */
+  /** Returns the number of mods, for the game's memory, or 0 if the folder cannot be read: the game starts anyway. */
   countMods(instancePath: string): Promise<number>
-  /** The mods of all instances with this text in their names or paths. */
+  /** Returns the mods of all instances whose name or path contains the keyword. */
   searchInstalled(keyword: string): Promise<Resource[]>
 }

@@ -2,10 +2,10 @@ import type { InstanceFile } from '../instances/InstanceFile.ts'
 import type { LaunchRequest } from '../launch/LaunchRequest.ts'
 import type { CreateInstanceOptions } from './InstanceService.ts'
 
-/** "vanilla" is the game's own launcher, and every other that keeps its folders. */
+/** "vanilla" is the official launcher, and all others with the same folders. */
 export type OtherLauncher = 'mmc' | 'modrinth' | 'curseforge' | 'vanilla'
 
-/** What all games of another launcher share. Empty where it has none, or where the user does not want it. */
+/** Folders that all games of another launcher share. Empty if there is no such folder, or if the user does not want its content. */
 export interface OtherLauncherFolders {
   assets: string
   libraries: string
@@ -13,81 +13,81 @@ export interface OtherLauncherFolders {
   jre?: string
 }
 
-/** A game of another launcher. */
+/** An instance of another launcher. */
 export interface OtherInstance {
   options: Partial<CreateInstanceOptions>
-  /** Its folder there. */
+  /** Path of the instance's folder. */
   path: string
-  /** Another folder with its worlds and mods. Games that have one together are listed by when they were played, the last one first. */
+  /** Folder with the worlds and mods, if it is another one. Several instances may share it; the one that was played last is listed first. */
   gameDirectory?: string
-  /** Folders in it that belong to other games. */
+  /** Subfolders that belong to other instances. */
   otherFolders?: string[]
 }
 
 export interface OtherLauncherData {
   folder: OtherLauncherFolders
   instances: OtherInstance[]
-  /** The names of games that have worlds or mods, but do not say any more what they are played with. */
+  /** Names of instances whose worlds or mods exist, but whose settings cannot be read. */
   unreadable?: string[]
 }
 
 export interface ExportInstanceOptions {
-  /** The path of the instance. */
+  /** Path of the instance. */
   src: string
-  /** The archive to write. */
+  /** Path of the archive to write. */
   destinationPath: string
-  /** The id of the installed version that goes along. */
+  /** Id of the installed version to include. */
   version: string
   includeAssets?: boolean
   includeLibraries?: boolean
   includeVersionJar?: boolean
-  /** Paths in the instance; all of it when absent. */
+  /** Paths of the files to export, relative to the instance folder. Absent: all files. */
   files?: string[]
 }
 
 interface SSHCredentials {
   password?: string
-  /** The path of the file with the key. */
+  /** Path of the private key file. */
   privateKey?: string
   passphrase?: string
 }
 
 export type ServerOutput =
   | { type: 'folder'; path: string }
-  /** `path` is the folder on the other machine. */
+  /** A folder on another machine, to which the files are uploaded. */
   | { type: 'ssh'; host: string; port: number; username: string; credentials: SSHCredentials; path: string }
 
 export interface ExportServerOptions {
   output: ServerOutput
-  /** How the server is to be started. */
+  /** Launch settings of the server. */
   options: LaunchRequest
-  /** By their paths in the instance's server folder. Mods come from the game itself, if it has them. */
+  /** Files to export, with paths relative to the instance's server folder. Mods are taken from the instance's client if it has them. */
   files: InstanceFile[]
 }
 
-/** A game that was not taken over, and why. */
+/** An instance that could not be imported, with the reason. */
 interface FailedImport {
   name: string
   reason: unknown
 }
 
 export interface ImportOutcome {
-  /** The paths of the new games. One has another name than before if there was a game of its name. */
+  /** Paths of the new instances. An instance gets another name if its name was taken. */
   games: string[]
   failed: FailedImport[]
 }
 
-/** Takes games over from other launchers, and gives them away with all they need. */
+/** Imports instances from other launchers, and exports instances and servers. */
 export interface InstanceIOServiceMethods {
-  /** Where the other launcher usually keeps its data. */
+  /** Returns the default data folder of another launcher. */
   getGameDefaultPath(type?: OtherLauncher | 'modrinth-instances'): Promise<string>
   parseLauncherData(path: string, type: OtherLauncher): Promise<OtherLauncherData>
-  /** Copies games with their files. */
+  /** Imports instances with their files. */
   importLauncherData(data: OtherLauncherData): Promise<ImportOutcome>
-  /** The files of one game of another launcher, for an installation. */
+  /** Lists the files of another launcher's instance, for an installation. */
   parseInstanceFiles(path: string, type: OtherLauncher): Promise<InstanceFile[]>
-  /** Writes an instance with the game itself into an archive. */
+  /** Exports an instance with its game version into an archive. */
   exportInstance(options: ExportInstanceOptions): Promise<void>
-  /** Writes a server that runs by itself, into a folder or on another machine. */
+  /** Exports a server that runs without the launcher, into a folder or to another machine. */
   exportInstanceAsServer(options: ExportServerOptions): Promise<void>
 }

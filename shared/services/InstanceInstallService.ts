@@ -4,71 +4,71 @@ import type { InstanceInstallStatus } from '../state/InstanceInstallStatus.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
 export type InstallInstanceFilesOptions = {
-  /** The path of the instance. */
+  /** Path of the instance. */
   path: string
   files: InstanceFile[]
-  /** Names the operation to those who look for its task. */
+  /** Id by which pages find the task of the installation. */
   id?: string
 } & InstallPurpose
 
 /**
- * What an installation is. One that fails keeps what it has fetched and can go on, except for files from a market. One that
- * the player cancels is forgotten, except for the first files of a game.
+ * Purpose of an installation. After a failure, the installation can be resumed with the files that were downloaded, except for files
+ * from a market. After the user cancels it, it is discarded, except for the first files of a new instance.
  */
 type InstallPurpose =
-  /** The files of a game that was just made, and the modpack that they come from, if a market or FTB knows it. */
+  /** The first files of a new instance, and the modpack from which they come, if a market or FTB has it. */
   | { kind: 'new-game'; upstream?: InstanceUpstream }
   | {
-      /** Another version of the modpack that the game came from. */
+      /** Another version of the modpack from which the instance was made. */
       kind: 'update'
       upstream: InstanceUpstream
-      /** The paths that stay as they are, whatever the new version has there. */
+      /** Paths of files that stay unchanged, even if the new version changes them. */
       untouched?: string[]
-      /** What else belongs to the new version. It takes effect together with the files. */
+      /** Changes of the instance's settings, applied together with the files. */
       edit?: ModpackEdit
     }
-  /** Files that the player picked in a market, and the present ones whose place they take. Whoever wants them asks again. */
+  /** Files that the user chose in a market, and existing files that they replace. Not resumed: the user can install them again. */
   | { kind: 'market'; oldFiles?: InstanceFile[] }
-  /** Another player shares the files: what they replace is kept in the backups, and when the friend is gone, they can come later. */
+  /** Files that another player shares. Replaced files go into the backups. If the friend goes offline, the rest can follow later. */
   | {
       kind: 'friend'
-      /** The paths of the mods that the friend has, too, and that the player does not want now. */
+      /** Paths of mods that the friend has too, and that the user does not want to install now. */
       untouched?: string[]
     }
 
-/** What an installation does with one file. "backup-" keeps a copy of what the user has changed. */
+/** The change that an installation makes to one file. "backup-…" first keeps a copy, as the user changed the file. */
 export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
   /**
-   * Nothing speaks for a change: the player has changed, replaced or removed the file, and the new version has it as the old
-   * one had. Or it belongs to a world in which they have played, or holds what they have set up in the game.
+   * Whether the file should stay as it is. Either the user changed, replaced or removed the file, and it is the same in the old and
+   * the new version of the modpack; or it belongs to a played world or to the user's game settings.
    */
   isPlayersChoice?: boolean
 }
 
-/** Why an installation cannot go on. */
+/** Reasons why an installation cannot continue. */
 export type InstanceInstallProblem =
   | { name: 'ChecksumNotMatchError'; file?: InstanceFile; expect: string; actual: string }
-  /** `file` is missing in an archive that should hold it. */
+  /** An archive lacks the file that should be in it. */
   | { name: 'UnpackZipFileNotFoundError'; file: string }
 
-/** Installs the files that make up an instance, such as those of a modpack. An installation that was cut off can go on. */
+/** Installs the files of an instance, such as those of a modpack. An interrupted installation can be resumed. */
 export interface InstanceInstallServiceMethods {
-  /** Answers with the paths of the files in the instance: those of a market get others where other projects have theirs. */
+  /** Returns the paths of the installed files. They differ from the requested ones if files of other projects already have those names. */
   installInstanceFiles(options: InstallInstanceFilesOptions): Promise<string[]>
   previewInstanceFiles(options: InstallInstanceFilesOptions): Promise<InstanceFileUpdate[]>
   /**
-   * Goes on with what was cut off, if anything was. Answers with problems that the user can solve.
-   * @param overrides take the place of the files with their paths
+   * Resumes an interrupted installation, if there is one. Returns problems that the user can solve.
+   * @param overrides entries that replace those with the same path
    */
   resumeInstanceInstall(path: string, overrides?: InstanceFile[]): Promise<InstanceInstallProblem[] | undefined>
-  /** Forgets what is left to install, except for the first files of a game: without the others it is what it was before. */
+  /** Discards an interrupted installation, except for the first files of an instance, which is incomplete without them. */
   giveUpInstall(path: string): Promise<void>
-  /** What is left to install. */
+  /** Returns the remaining files of an interrupted installation as a shared state. */
   watchInstanceInstall(path: string): Promise<SharedState<InstanceInstallStatus>>
-  /** Whether anything is left to install. Until it is, nobody should start the game on the player's worlds. */
+  /** Whether an installation is incomplete. Until it is complete, starting the game could damage the player's worlds. */
   hasOpenInstall(path: string): Promise<boolean>
-  /** Forgets the files that no source could supply. */
+  /** Discards the files for which no download source worked. */
   dismissUnresolvedFiles(path: string): Promise<void>
 }

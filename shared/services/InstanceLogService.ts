@@ -1,9 +1,9 @@
-/** Lists and reads what the game wrote while it ran. A file is known by its name in its folder. */
+/** Lists, reads and deletes the game's logs and crash reports. The id of a file is its name in its folder. */
 export interface InstanceLogServiceMethods {
   listLogs(instancePath: string): Promise<string[]>
   /**
-   * The text of a log; of a very long one only the end, after a line "[…]". Empty when the file cannot be read, or when nobody
-   * has written to it since the given time, in milliseconds since 1970.
+   * Returns the text of a log. A very long log is cut at the start and begins with the line "[…]". Returns an empty text if the file
+   * cannot be read, or has not changed after `since`, in ms since 1970.
    */
   getLogContent(instancePath: string, name: string, since?: number): Promise<string>
   removeLog(instancePath: string, name: string): Promise<void>
@@ -11,7 +11,7 @@ export interface InstanceLogServiceMethods {
   showLog(instancePath: string, name: string): void
 
   listCrashReports(instancePath: string): Promise<string[]>
-  /** Like `getLogContent`. Takes the path that a crashed game reports as well. */
+  /** Like `getLogContent`, but also accepts the path that a crashed game reports. */
   getCrashReportContent(instancePath: string, nameOrPath: string): Promise<string>
   removeCrashReport(instancePath: string, name: string): Promise<void>
   showCrash(instancePath: string, name: string): void

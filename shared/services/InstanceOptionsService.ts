@@ -4,25 +4,25 @@ import type { SharedState } from '../state/StateClass.ts'
 
 export interface EditShaderOptions {
   instancePath: string
-  /** The file name of the pack, or "" for none. */
+  /** File name of the shader pack. Empty to disable shaders. */
   shaderPack: string
 }
 
 export interface ReplacePacks {
   instancePath: string
   folder: 'resourcepacks' | 'shaderpacks'
-  /** The paths of packs. */
+  /** Paths of the packs to replace. */
   files: string[]
-  /** The path of the one that takes their place. */
+  /** Path of the new pack. */
   successor: string
 }
 
-/** Reads and writes the settings files that the game, its shader mods and its server keep in an instance. */
+/** Reads and writes the settings files of the game, its shader mods and its server in an instance. */
 export interface InstanceOptionsServiceMethods {
   getGameOptions(instancePath: string): Promise<GameOptions>
   editGameSetting(options: GameOptions & { instancePath: string }): Promise<void>
 
-  /** Those of OptiFine. */
+  /** Returns the shader settings of OptiFine. */
   getShaderOptions(instancePath: string): Promise<ShaderOptions>
   editShaderOptions(options: EditShaderOptions): Promise<void>
   getIrisShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>>
@@ -30,21 +30,21 @@ export interface InstanceOptionsServiceMethods {
   getOculusShaderOptions(instancePath: string): Promise<Partial<ShaderOptions>>
   editOculusShaderOptions(options: EditShaderOptions): Promise<void>
 
-  /** Has the game use a pack where it used others. */
+  /** Replaces packs in the game's settings by another one, where they are in use. */
   replacePacks(options: ReplacePacks): Promise<void>
 
   getServerProperties(instancePath: string): Promise<Record<string, string>>
   setServerProperties(instancePath: string, properties: Record<string, unknown>): Promise<void>
-  /** Whether the player has agreed to the licence of the game's server. */
+  /** Whether the user accepted the licence agreement of the game's server. */
   getEULA(instancePath: string): Promise<boolean>
   setEULA(instancePath: string, value: boolean): Promise<void>
 
-  /** Whether the instance shares its game options with others. */
+  /** Whether the instance shares its game options with other instances. */
   isGameOptionsLinked(instancePath: string): Promise<boolean>
   linkGameOptions(instancePath: string): Promise<void>
   unlinkGameOptions(instancePath: string): Promise<void>
 
-  /** The options, kept current with their files. */
+  /** Returns the options as a shared state that follows changes of the files. */
   watch(instancePath: string): Promise<SharedState<GameOptionsState>>
   showOptionsFileInFolder(instancePath: string): Promise<void>
   showShaderOptionsInFolder(instancePath: string): Promise<void>

@@ -6,7 +6,7 @@ import type { SharedState } from '../state/StateClass.ts'
 
 export interface CloneSaveOptions {
   srcInstancePath: string
-  /** One instance or several; the source may be among them. */
+  /** Path of one or several instances, which may include the source. */
   destInstancePath: string | string[]
   saveName: string
   newSaveName?: string
@@ -14,59 +14,56 @@ export interface CloneSaveOptions {
 
 export interface ImportSaveOptions {
   instancePath: string
-  /** A world's folder, or a zip archive with one or several worlds in it. */
+  /** Path of a world's folder, or of a zip archive with one or more worlds. */
   path: string
-  /** The name for a world that comes alone. */
+  /** New name of the world. Ignored if the archive has several worlds. */
   saveName?: string
-  /** Which file of the market this is. */
+  /** The world's file on CurseForge. */
   curseforge?: { projectId: number; fileId: number }
 }
 
 export interface ExportSaveOptions {
   instancePath: string
-  /** The name of the world's folder, or its absolute path. */
+  /** Name of the world's folder, or its absolute path. */
   saveName: string
-  /** Whether to write an archive instead of a folder. It is, when this is left out. */
+  /** Whether to write a zip archive instead of a folder. Default: true. */
   zip?: boolean
   destination: string
 }
 
-/**
- * Keeps the worlds of the instances, and those in the folder that instances can share. A world is known by the name of
- * its folder.
- */
+/** Manages the worlds of the instances, and those in the folder that instances can share. The id of a world is its folder's name. */
 export interface InstanceSavesServiceMethods {
   getInstanceSaves(instancePath: string): Promise<InstanceSaveHeader[]>
-  /** The names of the worlds that go with the instance when it is deleted, also those of its server. Shared ones stay. */
+  /** Returns the names of the worlds that are deleted together with the instance, including those of its server. Shared worlds are kept. */
   listOwnWorlds(instancePath: string): Promise<string[]>
   getSharedSaves(): Promise<InstanceSaveMetadata[]>
-  /** The worlds of an instance, kept current. Those that a running game writes are read after its end. */
+  /** Returns the worlds of an instance as a shared state. Worlds that a running game changes are read again after the game has ended. */
   watch(instancePath: string): Promise<SharedState<Saves>>
 
   cloneSave(options: CloneSaveOptions): Promise<void>
-  /** Answers with the path of the new world, or of the first of several. */
+  /** Returns the path of the new world, or of the first one if there are several. */
   importSave(options: ImportSaveOptions): Promise<string>
   exportSave(options: ExportSaveOptions): Promise<void>
-  /** The names of the other instances that have this world too, given by its absolute path, and of those whose server runs it. */
+  /** Returns the names of other instances that also use this world, and of those whose server runs it. */
   findSharers(options: { instancePath: string; path: string }): Promise<{ games: string[]; servers: string[] }>
-  /** Deletes a world of an instance, or of the shared folder when no instance is given. */
+  /** Deletes a world of an instance. Without an instance, deletes it from the shared folder. */
   deleteSave(options: { saveName: string; instancePath?: string }): Promise<void>
-  /** Answers with the path of the new world. Only CurseForge has worlds. */
+  /** Installs a world and returns its path. Only CurseForge offers worlds. */
   installFromMarket(options: { market: MarketType; instancePath: string; file: CurseforgeRequest | CurseforgeRequest[] }): Promise<string>
 
-  /** Moves a world into the shared folder, where another may have its name. Answers with its path there, or nothing when it does not move. */
+  /** Moves a world into the shared folder, renamed if necessary. Returns the new path, or undefined if the world was not moved. */
   shareSave(options: { instancePath: string; saveName: string }): Promise<string | undefined>
   /** Whether the instance uses the shared folder in place of its own. */
   isSaveLinked(instancePath: string): Promise<boolean>
-  /** Moves all worlds of the instance into the shared folder, and uses that from then on. */
+  /** Moves all worlds of the instance into the shared folder, which the instance uses from then on. */
   linkSharedSave(instancePath: string): Promise<void>
-  /** Gives the instance an empty folder of its own. */
+  /** Gives the instance an empty folder for worlds of its own again. */
   unlinkSharedSave(instancePath: string): Promise<void>
 
-  /** Lets the instance's own server run this world, given by its name or absolute path. */
+  /** Makes the instance's server run this world, given by its name or absolute path. */
   linkSaveAsServerWorld(options: { instancePath: string; saveName: string }): Promise<void>
-  /** The path of the world that the server runs, or nothing when it has none. */
+  /** Returns the path of the world that the server runs, if it is linked. */
   getLinkedSaveWorld(instancePath: string): Promise<string | undefined>
-  /** Opens the instance's worlds in the system's file manager. */
+  /** Opens the instance's folder of worlds in the system's file manager. */
   showDirectory(instancePath: string): Promise<void>
 }

@@ -1,7 +1,7 @@
-/** Finds the pictures that players took in the game. */
+/** Finds the screenshots of an instance. */
 export interface InstanceScreenshotServiceMethods {
-  /** The addresses under which pages can show them. */
+  /** Returns URLs with which pages can show the screenshots. */
   getScreenshots(instancePath: string): Promise<string[]>
-  /** Shows the picture in the system's file manager. */
+  /** Shows the file in the system's file manager. */
   showScreenshot(url: string): Promise<void>
 }

@@ -1,11 +1,11 @@
 import type { ServerInfoState } from '../state/ServerInfoState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
-/** Lets instances share the game's list of servers. */
+/** Reads the game's server list, and lets instances share it. */
 export interface InstanceServerInfoServiceMethods {
   isLinked(instancePath: string): Promise<boolean>
   link(instancePath: string): Promise<void>
-  /** Leaves the instance a list of its own with the same servers. */
+  /** Gives the instance a server list of its own again, with the same servers. */
   unlink(instancePath: string): Promise<void>
   watch(instancePath: string): Promise<SharedState<ServerInfoState>>
 }

@@ -8,33 +8,33 @@ export type CreateInstanceOptions = Partial<Omit<Instance, 'name' | 'runtime'>> 
   runtime?: Partial<RuntimeVersions>
 }
 
-/** What to change. A field that is left out stays. */
+/** Changes of an instance. Omitted fields stay unchanged. */
 export type EditInstanceOptions = Partial<Omit<InstanceData, 'runtime'>> & {
   instancePath: string
   runtime?: Partial<RuntimeVersions>
 }
 
-/** Keeps the list of instances. An instance is known by the absolute path of its folder. */
+/** Manages the list of instances. The id of an instance is the absolute path of its folder. */
 export interface InstanceServiceMethods {
-  /** The instances, once all have been read. */
+  /** Returns the instances, after all of them have been read. */
   getSharedInstancesState(): Promise<SharedState<InstanceState>>
-  /** Answers with the path of the new instance. */
+  /** Returns the path of the new instance. */
   createInstance(options: CreateInstanceOptions): Promise<string>
   /**
-   * Answers with the path of the copy, or with "" when there is no such instance. Fails with the names of files that
-   * could not be copied; the copy is there without them.
+   * Returns the path of the copy, or "" if the instance does not exist. If some files cannot be copied, the copy exists without them,
+   * and the method fails with their names.
    */
   duplicateInstance(path: string): Promise<string>
-  /** Deletes the folder, too, if the launcher made it. An instance whose folder cannot be deleted stays. */
+  /** Deletes an instance. Its folder is deleted only if the launcher created it. If that fails, the instance stays in the list. */
   deleteInstance(path: string): Promise<void>
   editInstance(options: EditInstanceOptions): Promise<void>
   /**
-   * Takes in an image from the user's files, so that it can be the icon of an instance also when the file is gone. Answers
-   * with its address; fails with a `NoImageError` when the file is none.
+   * Copies an image for use as an icon, so that the user may delete the original. Returns the URL of the copy. Fails with a
+   * `NoImageError` if the file is no image.
    */
   addIcon(file: string): Promise<string>
-  /** The path of the instance with this id, which is made when there is none. */
+  /** Returns the path of the instance with this id. Creates the instance if it does not exist. */
   acquireInstanceById(id: string): Promise<string>
-  /** Takes a folder from outside into the list. Answers with what is wrong with it, or nothing. */
+  /** Adds an existing folder to the list. Returns the reason if that is not possible. */
   validateInstancePath(path: string): Promise<DirectoryProblem | undefined>
 }

@@ -1,14 +1,14 @@
 import type { LaunchRequest, LaunchSide } from '../launch/LaunchRequest.ts'
 
-/** A running game. */
+/** A running game or server. */
 export interface GameProcess {
   pid: number
   side: LaunchSide
-  /** Whether its window, or the server, is up. */
+  /** Whether the game's window is open, or the server accepts players. */
   ready: boolean
-  /** Whether the user has asked it to end. It may still be saving. */
+  /** Whether the user asked the game to stop. It may still be saving. */
   isEnding: boolean
-  /** In milliseconds since 1970. */
+  /** Time in ms since 1970. */
   startTime: number
   options: LaunchRequest
 }
@@ -16,32 +16,32 @@ export interface GameProcess {
 export interface GameStart extends LaunchRequest {
   pid: number
   operationId: string
-  /** The game's own version. */
+  /** Version of the game itself, without loaders. */
   minecraft: string
-  /** In milliseconds since 1970. */
+  /** Time in ms since 1970. */
   startTime: number
 }
 
 export interface GameExit extends LaunchRequest {
   pid: number
   operationId: string
-  /** Never 0 after a crash. */
+  /** Exit code. Never 0 after a crash. */
   code?: number
   signal?: string
-  /** The text of the crash report; empty when the game did not crash. */
+  /** Text of the crash report. Empty if the game did not crash. */
   crashReport: string
   crashReportLocation: string
-  /** In milliseconds since 1970. */
+  /** Time in ms since 1970. */
   startTime: number
-  /** In milliseconds since the start. */
+  /** Duration from the start to the exit, in ms. */
   duration: number
-  /** All that the game wrote to its error output. */
+  /** The end of the game's output to stderr. */
   errorLog: string
-  /** The end of all that it wrote, also where Java says why it cannot start. */
+  /** The last lines of the game's whole output. They contain Java's message if Java cannot start. */
   lastOutput: string
 }
 
-/** A step of a launch that a page has timed itself. Without a duration it has only begun. */
+/** A step of a launch that a page measured. Without `duration`, the step has only started. */
 export interface LaunchOperation {
   operationId: string
   name: string
@@ -50,10 +50,10 @@ export interface LaunchOperation {
 }
 
 export interface LaunchShortcutOptions {
-  /** The address of a picture. */
+  /** URL of an image. */
   icon?: string
   instancePath: string
-  /** The path of the shortcut. */
+  /** Path of the shortcut file. */
   destination: string
   userId: string
 }
@@ -63,46 +63,46 @@ export interface ShortcutFailure {
   error: unknown
 }
 
-/** Starts games and follows them. */
+/** Starts and stops games, and reports their state. */
 export interface LaunchServiceMethods {
-  /** Starts a game and answers with its process id. */
+  /** Starts a game and returns its process id. */
   launch(request: LaunchRequest): Promise<number>
-  /** Ends a launch whose game does not run yet, and the command that it waits for. */
+  /** Cancels a launch before its game runs, together with the command that runs before the game. */
   cancel(operationId: string): Promise<void>
   /**
-   * Ends a game, by force when it is asked for again; a server gets a minute to save its worlds. It counts as running until
-   * it has ended.
+   * Stops a game, and kills it if called again. A server gets a minute to save its worlds. The game counts as running until its
+   * process has ended.
    */
   kill(pid: number): Promise<void>
-  /** The process ids of the running games. */
+  /** Returns the process ids of the running games. */
   getProcesses(): Promise<number[]>
   getGameProcess(pid: number): Promise<GameProcess | undefined>
   getGameProcesses(): Promise<GameProcess[]>
   /** Whether a game runs in the instance folder. */
   isParked(instancePath: string): Promise<boolean>
-  /** The command line of a launch, without its secrets. */
+  /** Returns the command line of a launch, without secrets. */
   generateArguments(request: LaunchRequest): Promise<string[]>
   reportOperation(operation: LaunchOperation): Promise<void>
   createLaunchShortcut(options: LaunchShortcutOptions): Promise<void>
-  /** Why a shortcut did not start its game, told once. */
+  /** Returns the reason why a shortcut did not start its game, and forgets it. */
   takeShortcutFailure(): Promise<ShortcutFailure | undefined>
 }
 
 export interface LaunchServiceEvents {
-  /** A step of a launch begins. */
+  /** A step of a launch started. */
   'launch-performance-pre': [step: { id: string; name: string }]
-  /** A step of a launch has ended. */
+  /** A step of a launch ended. */
   'launch-performance': [step: { id: string; name: string; duration: number; success: boolean }]
-  /** A shortcut did not start its game. Who shows it takes the failure. */
+  /** A shortcut did not start its game. The page that shows it gets the reason with `takeShortcutFailure`. */
   'shortcut-failed': []
-  /** The process of a game runs. */
+  /** The process of a game was started. */
   'minecraft-start': [game: GameStart]
   'minecraft-stdout': [output: { pid: number; stdout: string }]
   'minecraft-stderr': [output: { pid: number; stderr: string }]
-  /** The game's window is up, or the server takes players. */
+  /** The game's window is open, or the server accepts players. */
   'minecraft-window-ready': [game: LaunchRequest & { pid: number }]
-  /** A game has ended; it is no longer among the running ones. */
+  /** A game ended. It is no longer in the list of running games. */
   'minecraft-exit': [exit: GameExit]
-  /** The process of a running game failed. */
+  /** The process of a running game reported an error. */
   error: [error: Error]
 }

@@ -1,10 +1,10 @@
 import type { Resource } from '../resources/Resource.ts'
 
-/** What is known of a mod's file without having it. */
+/** Metadata of a mod's file from the database, available without the file itself. */
 export interface KnownModFile {
   sha1: string
   name: string
-  /** The kind of folder that it belongs to. */
+  /** Name of the folder in which such files belong. */
   domain: string
   forge?: { id: string; version: string }
   fabric?: { id: string; version: string }
@@ -12,9 +12,9 @@ export interface KnownModFile {
   curseforge?: { id: number; file: number }
 }
 
-/** Answers from a database of known mods, which the launcher's maker publishes. Fails when there is none. */
+/** Reads a database of known mods, which the launcher's maker publishes. All methods fail if it is not available. */
 export interface ModMetadataServiceMethods {
-  /** Finds the project of one market that is the same as a project of the other. */
+  /** Finds the same projects on the other market. */
   lookupMapping(projects: { curseforge: number[]; modrinth: string[] }): Promise<{
     curseforge: Record<number, string>
     modrinth: Record<string, number>
@@ -23,6 +23,6 @@ export interface ModMetadataServiceMethods {
   getMetadataFromSha1(hash: string): Promise<KnownModFile | undefined>
   lookupModrinthId(curseforgeId: number): Promise<string | undefined>
   lookupCurseforgeId(modrinthId: string): Promise<number | undefined>
-  /** Adds to files what the markets call them, where that is not known yet. */
+  /** Adds the markets' project ids to resources that lack them. */
   decorateResources(resources: Resource[]): Promise<Resource[]>
 }

@@ -7,58 +7,58 @@ import type { ResourceState } from '../state/ResourceState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
 export interface ExportedModpackFile {
-  /** Relative to the instance folder, with "/" between folders. */
+  /** Path relative to the instance folder, with "/" as separator. */
   path: string
-  /** Carry the file in the modpack, also when it could be downloaded. */
+  /** Whether to include the file in the archive even if it could be downloaded. */
   override?: boolean
-  /** Whether players and servers need the file. */
+  /** Whether clients and servers need the file. */
   env?: ModrinthModpackFile['env']
 }
 
 export interface ExportModpackOptions {
   instancePath: string
-  /** The archive to write. */
+  /** Path of the archive to write. */
   destinationPath: string
   files: ExportedModpackFile[]
   name?: string
   author?: string
-  /** Of the modpack. */
+  /** Version of the modpack. */
   version?: string
-  /** The id of the installed version that players of the modpack get. */
+  /** Id of the installed game version that the modpack requires. */
   gameVersion?: string
   emitCurseforge?: boolean
   emitMcbbs?: boolean
   emitModrinth?: boolean
-  /** Let the Modrinth manifest name only hosts that Modrinth allows. */
+  /** Whether the Modrinth manifest may contain only download URLs that Modrinth allows. */
   strictModeInModrinth?: boolean
 }
 
 export interface ImportedModpack {
   instancePath: string
-  /** The id of an installed version that fits; nothing when one has to be installed. */
+  /** Id of a suitable installed version. Absent if one has to be installed. */
   version?: string
   runtime: RuntimeVersions
 }
 
-/** Reads and writes modpacks. */
+/** Opens, imports and exports modpacks. */
 export interface ModpackServiceMethods {
-  /** What a modpack file would make of an instance. Its files may follow later. */
+  /** Reads the settings and files that an instance of this modpack would have. The list of files may be added to the state later. */
   openModpack(path: string): Promise<SharedState<ModpackState>>
-  /** Those of the files that are modpacks. Many are archives like any other, and only what is in them tells. */
+  /** Returns those of the files that are modpacks. Most have an ordinary archive's extension, so their content is checked. */
   findModpacks(paths: string[]): Promise<string[]>
-  /** Those of the files that hold a game with all it needs to run elsewhere. The launcher exports such archives. */
+  /** Returns those of the files that contain a game together with its version and libraries. The launcher exports such archives. */
   findWholeGames(paths: string[]): Promise<string[]>
-  /** Makes an instance of a modpack file. Its files are installed afterwards, which shows as a task. */
+  /** Creates an instance from a modpack file. Its files are installed afterwards, as a task. */
   importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack>
   /**
-   * Reads from its market which files a version of a modpack has, if that is not known. Of a game that another launcher has installed,
-   * nothing else tells which files are the modpack's.
+   * Gets the list of files in a modpack's version from its market, if the list is not known. This is needed for games from other
+   * launchers, whose own data does not tell which files belong to the modpack.
    */
   learnFiles(upstream: InstanceUpstream): Promise<void>
   exportModpack(options: ExportModpackOptions): Promise<void>
-  /** Downloads modpack files. Answers with their paths. */
+  /** Downloads modpack files, and returns their paths. */
   installModapckFromMarket(request: MarketRequest): Promise<string[]>
-  /** The modpack files that have been downloaded. */
+  /** Returns the downloaded modpack files as a shared state. */
   watchModpackFolder(): Promise<SharedState<ResourceState>>
   /** Deletes a downloaded modpack file. */
   removeModpack(path: string): Promise<void>

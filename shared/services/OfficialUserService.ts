@@ -16,15 +16,15 @@ export interface SecurityAnswer {
   answer: string
 }
 
-/** What the game's makers let the owner of a Microsoft account do. Fails when the account has to sign in again. */
+/** Changes the name and cape of a Microsoft account. All methods fail if the user has to sign in again. */
 export interface OfficialUserServiceMethods {
   setName(user: UserProfile, name: string): Promise<void>
   getNameChangeInformation(user: UserProfile): Promise<NameChangeInformation>
-  /** @returns such as "AVAILABLE" or "DUPLICATE" */
+  /** @returns a status, such as "AVAILABLE" or "DUPLICATE" */
   checkNameAvailability(user: UserProfile, name: string): Promise<string>
   hideCape(user: UserProfile): Promise<void>
   showCape(user: UserProfile, capeId: string): Promise<void>
-  /** Whether the earlier account service knows this machine, so that it asks no security questions. */
+  /** Whether the old Mojang service trusts this machine, so that no security questions are needed. */
   verifySecurityLocation(user: UserProfile): Promise<boolean>
   getSecurityChallenges(user: UserProfile): Promise<SecurityChallenge[]>
   submitSecurityChallenges(user: UserProfile, answers: SecurityAnswer[]): Promise<void>

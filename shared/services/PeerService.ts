@@ -3,75 +3,74 @@ import type { InstanceManifest } from '../instances/InstanceManifest.ts'
 import type { PeerState } from '../state/PeerState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
-/** What carries connections: a library in a process of its own, or the browser of the window that connects players. */
+/** The WebRTC implementation: a native library in a process of its own, or the browser of the multiplayer window. */
 export type PeerKernel = 'node-datachannel' | 'webrtc'
 
-/** What the player chose for the connections to others. */
+/** The user's preferences for connections to other players. */
 export interface PeerPreferences {
-  /** For new connections. */
+  /** Applies only to new connections. */
   kernel: PeerKernel
-  /** Whether relay servers may be used. */
+  /** Whether TURN (relay) servers may be used. */
   allowTurn: boolean
-  /** The relay server's id in `PeerState.turnservers`; empty for none. */
+  /** Id of a relay server in `PeerState.turnservers`. Empty: no preference. */
   preferredTurn: string
 }
 
-/** A token that the other player sent. Its text says whether it begins a connection or answers, whatever the type says. */
+/** A token that the other player sent. `type` is ignored, as the token itself tells whether it is an offer or an answer. */
 export interface RemoteDescription {
   description: string
   type: 'offer' | 'answer'
 }
 
-/** What the player's window does with the connections to others. What comes of it shows in the `PeerState`. */
+/** Methods for connections to other players. Their results appear in the `PeerState`. */
 export interface PeerConnector {
-  /** Begins a connection and gives its id. Its token follows as `localDescriptionSDP`. */
+  /** Starts a connection and returns its id. The token for the other player follows as `localDescriptionSDP`. */
   initiate(): Promise<string>
   /**
-   * Takes the other side's token, with whatever blanks and line breaks a chat has put into it.
-   * @returns the id of the connection that it belongs to. A token that begins a connection makes a new one,
-   * whose `localDescriptionSDP` then answers it.
+   * Accepts the other player's token. Spaces and line breaks that a chat added are ignored.
+   * @returns the id of the token's connection. An offer creates a new connection, whose `localDescriptionSDP` is then the answer
    */
   setRemoteDescription(remote: RemoteDescription): Promise<string>
-  /** Ends a connection, or one that never came about. */
+  /** Closes a connection, or stops connecting. */
   drop(id: string): Promise<void>
-  /** Looks again at the router, the public addresses and the kind of NAT. */
+  /** Detects the router, the public addresses and the NAT type again. */
   refreshNat(): Promise<void>
-  /** Tells the others who plays here. They get the player's id, name and pictures, and nothing else of it. */
+  /** Sets the profile that other players see. Only its id, name and textures are sent. */
   setUserInfo(info: GameProfileAndTexture & { avatar: string }): Promise<void>
-  /** @param id empty for a new group, whose id the `PeerState` then tells. What fails is in its `groupError`. */
+  /** @param id empty to create a group, whose id then appears in the `PeerState`. Errors appear in `groupError` */
   joinGroup(id: string): Promise<void>
   leaveGroup(): Promise<void>
-  /** @returns the kernels that there are: not every machine has a program of the library */
+  /** @returns the available implementations, as the native library does not exist for every machine */
   setPreferences(preferences: PeerPreferences): Promise<PeerKernel[]>
 }
 
-/** What the main process does for direct connections between players. */
+/** Direct connections between players. */
 export interface PeerServiceMethods extends PeerConnector {
   getPeerState(): Promise<SharedState<PeerState>>
-  /** Offers an instance to the peers; without a manifest, it ends the offer. */
+  /** Shares an instance with the connected players. Without a manifest, sharing stops. */
   shareInstance(options: { instancePath: string; manifest?: InstanceManifest }): Promise<void>
   /**
-   * What the player at the other end of a connection shares, with all of its files.
-   * @returns the JSON of an `InstanceManifest`, packed by gzip; nothing when they share nothing any more
+   * Gets the manifest of the instance that a connected player shares, including its files.
+   * @returns JSON of an `InstanceManifest`, compressed with gzip; undefined if the player no longer shares an instance
    */
   getSharedManifest(id: string): Promise<Uint8Array<ArrayBuffer> | undefined>
   /**
-   * Lets peers reach a port of this machine.
-   * @param protocol the game's protocol number behind the port; 0 for what is no game
+   * Lets connected players access a port of this machine.
+   * @param protocol protocol version of the game behind the port; 0 for other programs
    */
   exposePort(port: number, protocol: number): Promise<void>
   unexposePort(port: number): Promise<void>
 }
 
-/** A friend's game or forwarded port, which this machine's programs reach as if it were here. */
+/** A port of a connected player, to which programs on this machine can connect through a local port. */
 export interface PeerPort {
-  /** The port that is open on this side. */
+  /** Number of the local port. */
   port: number
-  /** The id of the connection that it came through. */
+  /** Id of the connection to the player. */
   session: string
 }
 
 export interface PeerServiceEvents {
-  /** Told every 1.5 seconds for as long as the port is open. */
+  /** Sent every 1.5 seconds while the port is open. */
   lan: [port: PeerPort]
 }

@@ -1,4 +1,4 @@
-/** Tells the user's friends at Discord what they do in the launcher, while the user lets it. */
+/** Shows the user's activity in the launcher on Discord, if the user allows it. */
 export interface PresenceServiceMethods {
   /** @param activity a short text in the user's language */
   setActivity(activity: string): Promise<void>

@@ -1,15 +1,15 @@
-/** What a project is called in one language, and what it is on each market. */
+/** A project's name in one language, and its ids on the markets. */
 export interface ProjectMapping {
   name: string
   description: string
-  /** Empty when Modrinth does not have the project, like the next one for CurseForge. */
+  /** Empty if Modrinth does not have the project. The same holds for `curseforgeId`. */
   modrinthId: string
   curseforgeId: number | string
 }
 
-/** Knows projects of the markets by their names in the user's language. Without its database it finds nothing. */
+/** Finds projects by their names in the user's language. Without its database, nothing is found. */
 export interface ProjectMappingServiceMethods {
-  /** The projects with this text in their names or descriptions. */
+  /** Returns the projects whose name or description contains the keyword. */
   lookupByKeyword(keyword: string): Promise<ProjectMapping[]>
   lookupByModrinth(modrinthId: string): Promise<ProjectMapping | undefined>
   lookupByCurseforge(curseforgeId: number): Promise<ProjectMapping | undefined>

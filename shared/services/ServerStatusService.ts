@@ -1,14 +1,14 @@
 import type { ServerStatus } from '../servers/ServerStatus.ts'
 
-/** Asks game servers how they are. */
+/** Gets the status of game servers. */
 export interface ServerStatusServiceMethods {
   /**
-   * Never fails: a server that cannot be reached has a status too, whose description is the key of a message.
-   * @param options `protocol` is the number of the game's protocol to speak
+   * Returns the status of a server. If the server cannot be reached, the description is the key of a text with the reason.
+   * @param options `protocol` is the game's protocol version to use
    */
   pingServer(options: { host: string; port?: number; protocol?: number }): Promise<ServerStatus>
-  /** The protocol that a version of the game speaks. */
+  /** Returns the protocol version of a game version. */
   getProtocolVersion(version: string): Promise<number | undefined>
-  /** The versions of the game that speak a protocol. */
+  /** Returns the game versions with a protocol version. */
   getAcceptMinecraftVersion(protocol: number): Promise<string[] | undefined>
 }

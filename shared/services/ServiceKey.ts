@@ -1,9 +1,8 @@
 /**
- * The name under which a page reaches a service of the main process.
- * At run time it is a plain string; the type parameters tell the compiler what can be called and heard.
- *
- * @typeParam Methods what a page can call: each answers with a promise
- * @typeParam Events the service's events by name, each with its argument list
+ * Id of a service, with which pages call it in the main process. At run time it is a string; the type parameters describe the
+ * service's methods and events to the compiler.
+ * @typeParam Methods methods that pages can call; each returns a promise
+ * @typeParam Events events by name, each with its list of arguments
  */
 export type ServiceKey<Methods = unknown, Events = unknown> = string & {
   readonly __methods?: Methods

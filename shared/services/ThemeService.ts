@@ -1,19 +1,19 @@
 import type { ThemeFile, ThemeMedia } from '../themes/ThemeFile.ts'
 
-/** Keeps the themes of the launcher's windows, and the files that they show and play. */
+/** Stores the themes of the launcher's windows, with their images, videos, sounds and fonts. */
 export interface ThemeServiceMethods {
-  /** Files that cannot be read are left out. */
+  /** Returns all themes whose files can be read. */
   getThemes(): Promise<ThemeFile[]>
   getTheme(name: string): Promise<ThemeFile | undefined>
   setTheme(name: string, theme: ThemeFile): Promise<void>
   removeTheme(name: string): Promise<void>
-  /** Copies a picture, a film, a sound or a font to the themes; a file of the same name is replaced. */
+  /** Copies an image, video, sound or font into the themes folder. Replaces a file of the same name. */
   addMedia(path: string): Promise<ThemeMedia>
-  /** Deletes a picture, a film or a sound. Fonts stay. */
+  /** Deletes an image, video or sound. Fonts are kept. */
   removeMedia(url: string): Promise<void>
   showMediaItemInFolder(url: string): Promise<void>
-  /** Packs a theme with its files into an archive, and gives the archive's path, which ends with ".xtheme". */
+  /** Writes a theme with its media into an archive. Returns the archive's path, which ends with ".xtheme". */
   exportTheme(theme: ThemeFile, destination: string): Promise<string>
-  /** Adds the theme of an archive. It replaces none, nor their files: what is answered bears the names that were free. */
+  /** Adds the theme of an archive, without replacing existing themes or media. Returns the theme with its new, unused names. */
   importTheme(path: string): Promise<ThemeFile>
 }

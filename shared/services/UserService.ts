@@ -5,14 +5,14 @@ import type { UserState } from '../state/UserState.ts'
 
 type LoginFlow = 'device-code' | 'grant-code' | 'password'
 
-/** An authority that players can sign in with. */
+/** A service with which users can sign in. */
 export interface AuthorityMetadata {
   authority: string
   flow: LoginFlow[]
-  /** Whether the login name must be an e-mail address. */
+  /** Whether the user name has to be an e-mail address. */
   emailOnly?: boolean
   kind: 'builtin' | 'yggdrasil'
-  /** What an authentication server says of itself. */
+  /** The authentication server's description of itself. */
   authlibInjector?: AuthlibInjectorApiProfile
   favicon?: string
 }
@@ -21,58 +21,58 @@ export interface LoginOptions {
   username: string
   password?: string
   authority: string
-  /** `mode` "device" asks for a code to enter elsewhere; `code` is one that the browser has brought already; `uuid` is the player of the account who is to play. */
+  /** `mode` "device": sign in on another device. `code`: from a sign-in in the browser. `uuid`: id of the account's player. */
   properties?: { mode?: string; code?: string; uuid?: string }
 }
 
 export interface RefreshUserOptions {
-  /** Never ask the player to sign in again. */
+  /** Fail instead of asking the user to sign in again. */
   silent?: boolean
-  /** Ask the server about the token first. */
+  /** First ask the server whether the token is still valid. */
   validate?: boolean
-  /** Renew the token even if it looks valid. */
+  /** Renew the token even if it seems valid. */
   force?: boolean
 }
 
 export interface UploadSkinOptions {
   userId: string
-  /** The selected game profile when left out. */
+  /** By default the selected game profile. */
   gameProfileId?: string
-  /** Null takes the skin away; left out, it stays. */
+  /** Null removes the skin. Undefined keeps it. */
   skin?: { url: string; slim: boolean } | null
-  /** "" hides the cape; left out, it stays. */
+  /** Id of the cape. "" hides the cape, undefined keeps it. */
   cape?: string
 }
 
-/** Keeps the accounts of the players and signs them in. */
+/** Stores the user's accounts, and signs in to them. */
 export interface UserServiceMethods {
   getUserState(): Promise<SharedState<UserState>>
   login(options: LoginOptions): Promise<UserProfile>
   abortLogin(): Promise<void>
-  /** Fails with a `UserException` when the player has to sign in again. */
+  /** Fails with a `UserException` if the user has to sign in again. */
   refreshUser(userId: string, options?: RefreshUserOptions): Promise<void>
   abortRefresh(): Promise<void>
   removeUser(user: UserProfile): Promise<void>
   removeUserGameProfile(user: UserProfile, gameProfileId: string): Promise<void>
-  /** Lets another player of the account play. Fails as `refreshUser` does when that takes another sign-in. */
+  /** Selects another player of the account. Like `refreshUser`, fails if the user has to sign in again. */
   selectUserGameProfile(user: UserProfile, gameProfileId: string): Promise<void>
 
   uploadSkin(options: UploadSkinOptions): Promise<void>
-  /** Downloads a skin to a file. */
+  /** Downloads a skin into a file. */
   saveSkin(options: { url: string; path: string }): Promise<void>
 
-  /** Whom players can sign in with, in the order to offer. */
+  /** Returns the services for signing in, in the order in which pages list them. */
   getSupportedAuthorityMetadata(): Promise<AuthorityMetadata[]>
-  /** @param url the address of an authentication server, or of its site */
+  /** @param url URL of an authentication server, or of its website */
   addYggdrasilService(url: string): Promise<void>
   removeYggdrasilService(url: string): Promise<void>
 
   hasModrinthToken(): Promise<boolean>
-  /** @param invalidate whether to sign in again although there is a token */
+  /** @param invalidate whether to sign in again even if there is a token */
   loginModrinth(invalidate?: boolean): Promise<void>
 }
 
-/** What a player must enter elsewhere to sign in. */
+/** A code that the user enters on another device to sign in. */
 interface DeviceCode {
   userCode: string
   verificationUri: string
@@ -80,14 +80,14 @@ interface DeviceCode {
 }
 
 export interface UserServiceEvents {
-  /** An authentication server was added; tells its name. */
+  /** An authentication server was added. The value is its name. */
   'auth-profile-added': [name: string]
-  /** A sign-in begins. */
+  /** A sign-in started. */
   'user-login': [authority: string]
-  /** The player must enter a code in a browser. */
+  /** The user has to enter a code on a website. */
   'device-code': [code: DeviceCode]
-  /** The browser was opened for a Microsoft sign-in. */
+  /** The browser was opened for a sign-in to Microsoft. */
   'microsoft-authorize-url': [url: string]
-  /** The same for Modrinth. */
+  /** The browser was opened for a sign-in to Modrinth. */
   'modrinth-authorize-url': [url: string]
 }

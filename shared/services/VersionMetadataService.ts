@@ -1,7 +1,7 @@
-/** Remembers which versions of the game are the newest, since only pages fetch the list of versions. */
+/** Stores the newest versions of the game. The main process does not download the list of versions itself. */
 export interface VersionMetadataServiceMethods {
-  /** The release that a new instance gets when it names no version. */
+  /** Returns the release for new instances without a version. */
   getLatestMinecraftRelease(): Promise<string>
-  /** Pages call this whenever they have fetched the list. */
+  /** Called by pages whenever they have downloaded the list of versions. */
   setLatestMinecraft(release: string, snapshot: string): Promise<void>
 }

@@ -3,14 +3,14 @@ import type { SharedState } from '../state/StateClass.ts'
 import type { ResolvedServerVersion, ResolvedVersion } from '../versions/ResolvedVersion.ts'
 import type { VersionHeader } from '../versions/VersionHeader.ts'
 
-/** Knows the installed versions of the game and of its servers. */
+/** Manages the installed versions of the game and its server. */
 export interface VersionServiceMethods {
-  /** The installed versions, kept current with their folder. */
+  /** Returns the installed versions as a shared state that follows changes of their folder. */
   getLocalVersions(): Promise<SharedState<LocalVersions>>
   getLocalVersion(id: string): Promise<VersionHeader | undefined>
   /**
-   * A version together with everything that it inherits.
-   * @param root the game folder; the game data folder when left out
+   * Returns a version, merged with all versions from which it inherits.
+   * @param root folder with the versions; by default the game data folder
    */
   resolveLocalVersion(id: string, root?: string): Promise<ResolvedVersion>
   resolveServerVersion(id: string): Promise<ResolvedServerVersion>
@@ -24,8 +24,8 @@ export interface VersionServiceMethods {
   showVersionsDirectory(): Promise<void>
   showVersionDirectory(id: string): Promise<void>
   /**
-   * Copies the versions, libraries and assets of another game folder.
-   * @param path the folder of the game's own launcher when left out
+   * Copies versions, libraries and assets from another game folder.
+   * @param path by default the folder of the official launcher
    */
   migrateMinecraftFile(path?: string): Promise<void>
 }

@@ -30,7 +30,7 @@ import type { UserServiceEvents, UserServiceMethods } from './UserService.ts'
 import type { VersionMetadataServiceMethods } from './VersionMetadataService.ts'
 import type { VersionServiceMethods } from './VersionService.ts'
 
-// The names by which pages, windows and the main process call the services. Two of them are not the class's name.
+// Ids with which pages, windows and the main process call the services. They differ from the class's name in two cases.
 
 export const AuthlibInjectorServiceKey: ServiceKey<AuthlibInjectorServiceMethods> = 'AuthlibInjectorService'
 export const BaseServiceKey: ServiceKey<BaseServiceMethods, BaseServiceEvents> = 'BaseService'

@@ -1,4 +1,4 @@
-// The ids of states that exist once for each instance. The path stands in them as it is.
+// Ids of the shared states that each instance has. They contain the instance's path, without escaping.
 
 export const getInstanceModStateKey = (path: string) => `instance-mods://${path}`
 export const InstanceGroupStateKey = (path: string) => `instance-mods-group-state://${path}`

@@ -1,16 +1,16 @@
 /**
- * Why a folder cannot hold the game data.
- * - `bad`: a place that belongs to the system or to the program, or one that cannot be written
- * - `invalidchar`: the path holds a character that the game or its tools cannot deal with
- * - `nondictionary`: it is not a folder
- * - `noperm`: the user may not write there
- * - `exists`: it holds something else
- * - `readonly`: its disk can only be read now
- * - `missing`: the games were there, and the folder is gone or empty
+ * Reasons why a folder cannot hold the game data.
+ * - `bad`: the folder belongs to the system or the launcher, or cannot be written
+ * - `invalidchar`: the path contains a character that the game or its tools do not support
+ * - `nondictionary`: the path is not a folder
+ * - `noperm`: the user lacks the permission to write there
+ * - `exists`: the folder has other content
+ * - `readonly`: the disk is currently read-only
+ * - `missing`: the games were there, but the folder is gone or empty
  */
 export type DirectoryProblem = 'bad' | 'invalidchar' | 'nondictionary' | 'noperm' | 'exists' | 'readonly' | 'missing'
 
-/** Whether the game data cannot go there. To what lies in a folder already, the launcher only adds folders of its own. */
+/** Whether a problem rules out the folder. Other content (`exists`) does not: the launcher only adds folders of its own. */
 export const isRefused = (problem?: DirectoryProblem) => !!problem && problem !== 'exists'
 
 export interface Drive {
@@ -18,28 +18,28 @@ export interface Drive {
   blocks: number
   used: number
   available: number
-  /** The used share, such as "24%"; in bytes where the system tells no more. */
+  /** Used share, such as "24%". In bytes if the system reports no share. */
   capacity: string | number
-  /** Its place in the file system, or its name, such as "C:". */
+  /** Mount point, or the drive's name, such as "C:". */
   mounted: string
 }
 
-/** What the setup page offers on a first start. */
+/** Choices on the setup page at the first start. */
 export interface SetupPreset {
   locale: string
-  /** The folder that the game's own launcher uses. */
+  /** Folder of the official launcher. */
   minecraftPath: string
   defaultPath: string
-  /** Each drive that can take the game data, with the folder to propose on it. */
+  /** Drives that can hold the game data, each with a suggested folder. */
   drives: (Drive & { selectedPath: string })[]
 }
 
-/** How far a move of the game data is: the entry on its way, and how many are done. */
+/** Progress of moving the game data. `progress` is the number of finished entries, `from` and `to` are the paths of the current one. */
 export interface MigrationProgress {
   from: string
   to: string
   progress: number
   total: number
-  /** Why the move has failed; then everything goes back to where it was. */
+  /** Reason why the move failed. All entries are then moved back. */
   error?: unknown
 }

@@ -1,6 +1,6 @@
-/** What the game writes to `options.txt`. */
+/** Content of the game's `options.txt`. */
 export interface GameOptions {
-  /** The selected resource packs, the lowest first. */
+  /** Selected resource packs, the lowest first. */
   resourcePacks?: string[]
   anaglyph3d?: boolean
   ao?: number | boolean
@@ -17,7 +17,7 @@ export interface GameOptions {
   [option: string]: unknown
 }
 
-/** The options of one instance that pages show. */
+/** The game options of one instance, limited to those that pages show. */
 export class GameOptionsState {
   static readonly stateName = 'GameOptionsState'
   static readonly mutations = ['gameOptionsSet', 'shaderPackSet', 'eulaSet'] as const
@@ -35,9 +35,9 @@ export class GameOptionsState {
   fancyGraphics: GameOptions['fancyGraphics'] = undefined
   renderClouds: GameOptions['renderClouds'] = undefined
   lang = ''
-  /** From `optionsshaders.txt`; empty for none. */
+  /** Shader pack in `optionsshaders.txt`. Empty: none. */
   shaderPack = ''
-  /** Whether the instance's server may run under the game's licence. */
+  /** Whether the user accepted the licence agreement of the game's server. */
   eula = false
 
   gameOptionsSet(options: GameOptions) {
@@ -53,9 +53,9 @@ export class GameOptionsState {
   }
 }
 
-// Listed, because a registered state has further members that an options file must not reach.
+// Taken from a new state: a registered one also has methods, which an options file must not overwrite.
 const OPTION_NAMES = Object.keys(new GameOptionsState())
 
-/** What pages show of a game's options. Some mods write thousands of others, which would hold up the windows on their way to them. */
+/** Selects the options that pages show. Some mods write thousands of others, which would slow down the windows. */
 export const getShownOptions = (options: GameOptions): GameOptions =>
   Object.fromEntries(OPTION_NAMES.filter((name) => name in options).map((name) => [name, options[name]]))

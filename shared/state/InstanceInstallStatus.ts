@@ -1,18 +1,18 @@
 import type { InstanceFile } from '../instances/InstanceFile.ts'
 
-/** What is left to do of an instance's file installation. */
+/** Status of an interrupted or running installation of an instance's files. */
 export class InstanceInstallStatus {
   static readonly stateName = 'InstanceInstallStatus'
   static readonly mutations = ['isInstallingSet', 'pendingFileCountSet', 'canGiveUpSet', 'unresolvedFilesSet'] as const
 
-  /** The path of the instance. */
+  /** Path of the instance. */
   instance = ''
-  /** Whether an installation is under way, from the moment that it is asked for: its files are counted later. */
+  /** Whether an installation is running. True as soon as it is requested; its files are counted later. */
   isInstalling = false
   pendingFileCount = 0
-  /** Whether the game is whole without some of them, as it was before. */
+  /** Whether the remaining files can be discarded, as the instance works without them. */
   canGiveUp = false
-  /** The files that no source could supply. */
+  /** Files for which no download source worked. */
   unresolvedFiles: InstanceFile[] = []
 
   isInstallingSet(isInstalling: boolean) {

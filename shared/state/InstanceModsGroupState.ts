@@ -5,7 +5,7 @@ export class InstanceModsGroupState {
   static readonly stateName = 'InstanceModsGroupState'
   static readonly mutations = ['groupsSet'] as const
 
-  /** By the groups' names. */
+  /** Groups by name. */
   groups: Record<string, ModGroup> = {}
 
   groupsSet(groups: Record<string, ModGroup>) {

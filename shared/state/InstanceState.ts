@@ -1,7 +1,7 @@
 import type { Instance, RuntimeVersions } from '../instances/Instance.ts'
 import { LAUNCH_SETTINGS } from '../schemas/instance.ts'
 
-/** Changes to the instance of this path. A member that is present without a value is cleared or kept, see `instanceEdit`. */
+/** Changes of the instance with this path. `instanceEdit` decides whether a property set to undefined is cleared or ignored. */
 export type InstanceEdit = Partial<Omit<Instance, 'path' | 'runtime'>> & { path: string; runtime?: Partial<RuntimeVersions> }
 
 const isSet = (value: unknown) => value !== undefined && value !== null
@@ -11,9 +11,9 @@ export class InstanceState {
   static readonly stateName = 'InstanceState'
   static readonly mutations = ['instanceAdd', 'instanceRemove', 'instanceMove', 'instanceEdit'] as const
 
-  /** By path; the same records as in `instances`. */
+  /** Instances by path. The objects are the same as in `instances`. */
   all: Record<string, Instance> = {}
-  /** In the order in which they were added. */
+  /** Instances in the order in which they were added. */
   instances: Instance[] = []
 
   instanceAdd(instance: Instance) {
@@ -49,7 +49,7 @@ export class InstanceState {
 
     for (const key of REPLACED_WHEN_PRESENT) {
       const value = edit[key]
-      // Sealed, because the argument lists are only ever replaced whole.
+      // Sealed, as argument lists are always replaced as a whole.
       if (key in edit) Object.assign(instance, { [key]: Array.isArray(value) ? Object.seal([...value]) : value })
     }
     for (const key of REPLACED_WHEN_SET) {
@@ -58,7 +58,7 @@ export class InstanceState {
   }
 }
 
-/** A launch setting without a value follows the global setting, so clearing one must get through. */
+/** Settings that can be cleared: a launch setting without a value falls back to the global one. */
 const REPLACED_WHEN_PRESENT = [...LAUNCH_SETTINGS, 'java'] as const
 
 const REPLACED_WHEN_SET = ['url', 'icon', 'modpackVersion', 'fileApi', 'upstream', 'tags', 'playtime', 'lastPlayedDate', 'lastAccessDate'] as const
@@ -76,7 +76,7 @@ function editServer(instance: Instance, server: Instance['server']) {
 
 export function editRuntime(runtime: RuntimeVersions, edit: Partial<RuntimeVersions>) {
   if (typeof edit.minecraft === 'string' && edit.minecraft !== runtime.minecraft) {
-    // These loaders are made for one version of the game.
+    // These loaders support only one version of the game.
     Object.assign(runtime, { minecraft: edit.minecraft, forge: '', neoForged: '', liteloader: '', optifine: '' })
   }
   for (const [loader, version] of Object.entries(edit)) {

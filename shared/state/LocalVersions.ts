@@ -5,7 +5,7 @@ export class LocalVersions {
   static readonly stateName = 'LocalVersions'
   static readonly mutations = ['localVersions', 'localVersionAdd', 'localVersionRemove', 'serverProfileAdd', 'serverProfileRemove'] as const
 
-  /** Replaced whole, never changed. */
+  /** The entries are frozen, so a change replaces them. */
   local: Readonly<VersionHeader>[] = []
   servers: ServerVersionHeader[] = []
 
@@ -17,7 +17,7 @@ export class LocalVersions {
     Object.freeze(version)
     const index = this.local.findIndex(({ id }) => id === version.id)
     if (index === -1) {
-      // Sorted in its place, the list would lack a version for a moment, and who follows it would see that.
+      // A new array, as sorting in place would briefly drop a version, which subscribers could notice.
       this.local = [...this.local, version].sort((a, b) => a.id.localeCompare(b.id))
     } else {
       this.local[index] = version

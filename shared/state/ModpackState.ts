@@ -1,18 +1,18 @@
 import type { Instance } from '../instances/Instance.ts'
 import type { InstanceFile } from '../instances/InstanceFile.ts'
 
-/** One opened modpack file. */
+/** A modpack file that was opened. */
 export class ModpackState {
   static readonly stateName = 'ModpackState'
   static readonly mutations = ['modpackFiles', 'modpackError'] as const
 
   modpackPath = ''
-  /** What the modpack makes of a new instance. */
+  /** Settings for an instance of this modpack. */
   config: Partial<Instance> | undefined = undefined
   files: InstanceFile[] = []
   /** Whether `files` is complete. */
   ready = false
-  /** Why the modpack's files could not be read. */
+  /** Reason why the modpack's files could not be read. */
   error: unknown = undefined
 
   modpackFiles(files: InstanceFile[]) {

@@ -1,21 +1,21 @@
 import type { GameProfileTextures } from '../accounts/UserProfile.ts'
 import type { InstanceManifest } from '../instances/InstanceManifest.ts'
 
-/** A server that helps two players find a way to each other, as browsers describe it. */
+/** A STUN or TURN server, which helps two players to connect, in the format of WebRTC. */
 export interface IceServer {
   urls: string | string[]
   username?: string
   credential?: string
 }
 
-/** One end of the way between two players. */
+/** One end of a connection between two players. */
 export interface ConnectionCandidate {
   type: 'host' | 'srflx' | 'prflx' | 'relay'
   address: string
   port: number
 }
 
-/** The router of the local network. */
+/** Description of the local network's router. */
 export interface NatDeviceInfo {
   friendlyName: string
   modelName: string
@@ -24,45 +24,45 @@ export interface NatDeviceInfo {
   manufacturerURL: string
 }
 
-/** What a peer tells of its player. */
+/** Profile that a connected player sends. */
 export interface PeerUserInfo {
   id: string
   name: string
-  /** The address of the skin; empty for none. */
+  /** URL of the skin. Empty: none. */
   avatar: string
   textures: GameProfileTextures
 }
 
-/** The connection to one other player. The three states have the values of the WebRTC standard. */
+/** Connection to another player. The three states have the values of the WebRTC standard. */
 export interface PeerConnection {
   id: string
-  /** Whether this side began. */
+  /** Whether this side started the connection. */
   initiator: boolean
   userInfo: PeerUserInfo
-  /** The instance that the peer shares. The list of its files can be long: `PeerService.getSharedManifest` gives it to who shows it. */
+  /** The instance that the other player shares. Its list of files can be long, so pages get it from `PeerService.getSharedManifest`. */
   sharing?: Omit<InstanceManifest, 'files'>
-  /** Stands for the other launcher, in this connection and in later ones; the host of its "peer:" addresses. */
+  /** Id of the other player's launcher, which is the same in later connections. It is the host name in "peer:" URLs. */
   remoteId?: string
   iceServer?: IceServer
   triedIceServers: IceServer[]
   preferredIceServers: IceServer[]
-  /** What the other side must enter to connect; empty until it is known. */
+  /** Token for the other player. Empty until it is ready. */
   localDescriptionSDP: string
   connectionState: string
   iceGatheringState: string
   signalingState: string
   selectedCandidate?: { local: ConnectionCandidate; remote: ConnectionCandidate }
-  /** In milliseconds. */
+  /** Response time, in ms. */
   ping: number
 }
 
-/** A port of this machine and the game's protocol number behind it. */
+/** A port of this machine, and the protocol version of the game behind it. */
 export type ExposedPort = [port: number, protocol: number]
 
-/** Why the player is in no group. `isToken`: what they entered connects them to one player. */
+/** Reason why the user is in no group. `isToken`: the entered text is a token for a connection to one player, not a group. */
 type GroupError = 'noService' | 'unreachable' | 'lost' | 'brokenOff' | 'isToken'
 
-/** Everything about playing with others over a direct connection. */
+/** State of everything that concerns connections to other players. */
 export class PeerState {
   static readonly stateName = 'PeerState'
   static readonly mutations = [
@@ -95,24 +95,24 @@ export class PeerState {
   ] as const
 
   connections: PeerConnection[] = []
-  /** The servers that answered. */
+  /** ICE servers that responded. */
   validIceServers: IceServer[] = []
-  /** Milliseconds by the id of the server. */
+  /** Response times in ms, by the id of the server. */
   icsServersPings: Record<string, number> = {}
-  /** The public addresses of this machine. */
+  /** Public addresses of this machine. */
   ips: string[] = []
-  /** The region of each relay server by its id. */
+  /** Regions of the relay servers, by the id of the server. */
   turnservers: Record<string, string> = {}
-  /** The group that the player joined; empty for none. */
+  /** Id of the group that the user joined. Empty: none. */
   group = ''
   groupState: 'closed' | 'connecting' | 'connected' | 'closing' = 'closed'
   groupError: GroupError | undefined = undefined
   natDeviceInfo: NatDeviceInfo | undefined = undefined
   natType = 'Unknown'
   exposedPorts: ExposedPort[] = []
-  /** To the group, in milliseconds. */
+  /** Response time of the group's server, in ms. */
   ping = 0
-  /** When `ping` was measured, in milliseconds since 1970. */
+  /** Time at which `ping` was measured, in ms since 1970. */
   timestamp = 0
 
   pingSet({ ping, timestamp }: { ping: number; timestamp: number }) {
@@ -165,7 +165,7 @@ export class PeerState {
     this.connections = this.connections.filter((connection) => connection.id !== id)
   }
 
-  /** Moves on to another server. */
+  /** Sets the ICE server in use. The previous one counts as tried. */
   connectionIceServerSet({ id, iceServer }: { id: string; iceServer: IceServer }) {
     const connection = find(this, id)
     if (!connection) return
@@ -201,7 +201,7 @@ export class PeerState {
     update(this, id, { signalingState })
   }
 
-  /** Takes a server and counts it as tried at once. */
+  /** Sets the ICE server in use, which counts as tried at once. */
   connectionIceServersSet({ id, iceServer }: { id: string; iceServer: IceServer }) {
     const connection = find(this, id)
     if (!connection) return

@@ -9,7 +9,7 @@ export type Theme = SettingsData['theme']
 export type ReplaceNatives = SettingsData['replaceNatives']
 type UpdateStatus = 'none' | 'pending' | 'ready'
 
-/** The settings whose mutations ignore a value of the wrong type. */
+/** Settings whose mutations ignore values of the wrong type. */
 type CheckedSetting = 'allowPrerelease' | 'autoInstallOnAppQuit' | 'autoDownload'
 type Setters = { [Name in Exclude<keyof SettingsData, CheckedSetting> as `${Name}Set`]: (value: Required<SettingsData>[Name]) => void }
 
@@ -17,8 +17,8 @@ const getFirstSettings = () =>
   structuredClone(Object.fromEntries(SETTINGS.map((name) => [name, SettingSchema.properties![name]!.default]))) as Required<SettingsData>
 
 /**
- * Every setting as it is at the first start, with a mutation that replaces it: `themeSet` for `theme`. The mutation of a number
- * also takes a text such as "8", which is what a text field gives.
+ * All stored settings with their defaults, and a mutation for each: `themeSet` for `theme`. Mutations of numbers also accept strings
+ * such as "8", which text fields return.
  */
 const StoredSettings = class {
   static {
@@ -37,7 +37,7 @@ const StoredSettings = class {
   }
 } as new () => Required<SettingsData> & Setters
 
-/** The launcher's settings, and a few facts about the running program that every window shows. */
+/** The launcher's settings, and some state of the launcher that every window shows. */
 export class Settings extends StoredSettings {
   static readonly stateName = 'Settings'
   static readonly mutations = [
@@ -58,27 +58,27 @@ export class Settings extends StoredSettings {
   ] as const
 
   override apiSets: ApiSet[] = [{ name: 'bmcl', url: BMCL_MIRROR_URL }]
-  /** The languages on offer. */
+  /** Languages that the user can choose. */
   locales: { locale: string; name: string }[] = []
-  /** The newest release found. */
+  /** Newest release of the launcher, if a search found one. */
   updateInfo: UpdateInfo | null = null
   updateStatus: UpdateStatus = 'none'
   online = false
   diskFullError = false
-  /** Whether the index of mods, packs and worlds can be asked. */
+  /** Whether the database of mods, packs and worlds is available. */
   databaseReady = false
-  /** Why the game data folder cannot be used. */
+  /** Reason why the game data folder cannot be used. */
   invalidGameDataPath: DirectoryProblem | undefined = undefined
-  /** Where the content of each stored file is kept that could not be read since the start. */
+  /** Backup copies of the launcher's files that could not be read since the start. */
   damagedFiles: string[] = []
-  /** The folders of games that this user may not read, as after a copy by another one. */
+  /** Instance folders that the user lacks the permission to read, for example because another user copied them. */
   unreadableGames: string[] = []
-  /** What was being done to the player's files when the launcher was killed, and has come to nothing. */
+  /** Tasks that were interrupted when the launcher was killed, and were not completed. */
   unfinishedWork: WorkName[] = []
-  /** Whether the system's keyring, which guards the sign-ins, was missing or locked. */
+  /** Whether the system's keyring, which protects the sign-in tokens, was missing or locked. */
   missingKeyring = false
 
-  /** Takes over the settings file. The mirrors in it are not taken back: they come with the launcher. */
+  /** Loads the settings file, except for its mirrors: these come with the launcher. */
   config(data: SettingsData) {
     Object.assign(this, { ...getFirstSettings(), ...data, apiSets: this.apiSets })
   }
@@ -139,7 +139,7 @@ export class Settings extends StoredSettings {
     this.missingKeyring = missingKeyring
   }
 
-  /** Replaces all of them at once. */
+  /** Replaces all global launch settings at once. */
   globalInstanceSetting(settings: GlobalLaunchSettings) {
     for (const name of GLOBAL_LAUNCH_SETTINGS) Object.assign(this, { [name]: settings[name] })
   }

@@ -1,14 +1,14 @@
 import type { GameProfileAndTexture, UserProfile } from '../accounts/UserProfile.ts'
 
-/** A game profile that may still lack its textures. */
+/** A game profile whose textures may be missing. */
 type GameProfileUpdate = Omit<GameProfileAndTexture, 'textures'> & { textures?: GameProfileAndTexture['textures'] }
 
-/** The accounts that players signed in with. */
+/** The accounts with which the user signed in. */
 export class UserState {
   static readonly stateName = 'UserState'
   static readonly mutations = ['userData', 'gameProfileUpdate', 'userProfileRemove', 'userProfile'] as const
 
-  /** By the accounts' ids. */
+  /** Accounts by id. */
   users: Record<string, UserProfile> = {}
 
   userData({ users }: { users: Record<string, UserProfile> }) {
@@ -34,7 +34,7 @@ export class UserState {
       existing.username = user.username
       existing.selectedProfile = user.selectedProfile
       existing.invalidated = user.invalidated
-      // It decides how the account is renewed.
+      // Needed to refresh the account's token.
       existing.homeAccountId = user.homeAccountId
     } else {
       this.users[user.id] = user

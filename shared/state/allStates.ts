@@ -12,7 +12,7 @@ import { Settings } from './Settings.ts'
 import type { StateClass } from './StateClass.ts'
 import { UserState } from './UserState.ts'
 
-/** The states that windows can mirror. */
+/** All states of which windows can have copies. */
 export const AllStates: readonly StateClass[] = [
   Settings,
   InstanceState,

@@ -1,14 +1,14 @@
 import type { Emitter } from '../util/Emitter.ts'
 
-/** What a state can do besides carrying data: mutations by name, and asking for a fresh look at what it stands for. */
+/** Methods of a shared state: its mutations by name, and `revalidate`, which reads the state's source again. */
 interface StateOperations {
   mutations: Record<string, (payload: any) => void>
   revalidate(): Promise<void> | void
 }
 
 /**
- * Makes a `SharedState` of a record. Listeners hear a mutation by its name, and all mutations under "*".
- * The operations are not enumerable: whoever copies the state copies its data alone.
+ * Turns an object into a `SharedState`. Listeners get a mutation by its name, or all mutations with "*". The methods are not
+ * enumerable, so that copying the state copies only its data.
  */
 export function defineStateOperations(state: object, listeners: Emitter, { mutations, revalidate }: StateOperations) {
   const listen = (operation: 'on' | 'removeListener') => (name: string, listener: () => void) => {

@@ -1,4 +1,4 @@
-/** The key of the message that names a task, and its arguments. */
+/** Name of a task: the key of its text in `locales/`, and the values that fill the text. */
 export interface WorkName {
   path: string
   param: Record<string, any>

@@ -1,6 +1,6 @@
 import type { TaskState } from './TaskState.ts'
 
-/** An error as it crosses to a page: its own fields and what every error has. */
+/** An error that was sent to a page: the properties that all errors have, and its own ones. */
 export interface TaskError {
   name: string
   message: string
@@ -8,27 +8,27 @@ export interface TaskError {
   [field: string]: unknown
 }
 
-/** A task and all tasks below it. */
+/** A task with all its subtasks. */
 export interface TaskPayload {
-  /** Counts the tasks of a tree from 0, in the order in which they started. */
+  /** Number of the task within its tree, from 0, in the order of their start. */
   id: number
-  /** The names from the root down to the task, joined by dots. */
+  /** Names from the root task to this one, joined by dots. */
   path: string
-  /** The named arguments of the message that the task's name stands for. */
+  /** Values that fill the text of the task's name. */
   param: Record<string, unknown>
-  /** The tree that the task belongs to. */
+  /** Id of the tree to which the task belongs. */
   uuid: string
   progress: number
-  /** -1 until it is known. */
+  /** -1 if the total is not known yet. */
   total: number
   to: string
   from: string
   state: TaskState
-  /** Whether it can be paused and cancelled. */
+  /** Whether the task can be paused and cancelled. */
   isOperable: boolean
-  /** Whether it waits for the network. */
+  /** Whether the task waits for a network connection. */
   isOffline: boolean
-  /** When this record was made, in milliseconds since 1970. */
+  /** Time at which this record was created, in ms since 1970. */
   time: number
   error?: TaskError
   children: TaskPayload[]
@@ -40,7 +40,7 @@ export interface TaskAddedPayload {
   to?: string
   uuid: string
   id: number
-  /** Absent for the root of a tree. */
+  /** Absent for the root task. */
   parentId?: number
   path: string
   param: Record<string, unknown>
@@ -48,11 +48,11 @@ export interface TaskAddedPayload {
   time: number
 }
 
-/** Everything that changed of one task since the last batch. */
+/** All changes of one task since the last batch. */
 export interface TaskChangedPayload {
   uuid: string
   id: number
-  /** When the first of these changes happened. */
+  /** Time of the first of these changes, in ms since 1970. */
   time: number
   state?: TaskState
   error?: TaskError
@@ -61,11 +61,11 @@ export interface TaskChangedPayload {
   isOffline?: boolean
   from?: string
   to?: string
-  /** How many bytes moved meanwhile. */
+  /** Number of bytes transferred since the last batch. */
   chunkSize?: number
 }
 
-/** What windows hear of tasks, twice a second at most. Apply `adds` first. */
+/** Changes of tasks, sent to windows at most twice a second. `adds` has to be applied first. */
 export interface TaskBatch {
   adds: TaskAddedPayload[]
   updates: TaskChangedPayload[]
@@ -73,6 +73,6 @@ export interface TaskBatch {
 
 export interface TaskOperation {
   type: 'pause' | 'resume' | 'cancel'
-  /** The id of a tree: its `uuid`. */
+  /** Id of a tree of tasks, which is their `uuid`. */
   id: string
 }

@@ -2,7 +2,7 @@ import { MAX_LENGTH, type ExceptionDetails } from './exceptionDetails.ts'
 
 type Properties = Record<string, unknown>
 
-/** What Application Insights gets of one event, error, text or page. */
+/** A record in the format of Application Insights, for an event, error, log text or page view. */
 export interface TelemetryItem {
   time: string
   sampleRate: number
@@ -12,29 +12,29 @@ export interface TelemetryItem {
 
 interface ItemOptions {
   properties?: Properties
-  /** In place of the client's tags of the same names. */
+  /** Tags that replace the client's tags of the same names. */
   tags?: Record<string, string>
-  /** How many per cent of such items are sent. */
+  /** Percentage of such items that are sent. */
   sampleRate?: number
 }
 
 interface TelemetryClientOptions {
-  /** As the service gives it out: "InstrumentationKey=…;IngestionEndpoint=…". */
+  /** Connection string from Application Insights: "InstrumentationKey=…;IngestionEndpoint=…". */
   connectionString: string
   fetch: typeof fetch
-  /** Takes out of a text what nobody else is to know. */
+  /** Removes personal data from a text. */
   mask?: (text: string) => string
 }
 
-/** How long items gather, in milliseconds, and how many are sent at once. */
+/** Time for which items are collected before they are sent, in ms, and the maximum number of items in one request. */
 const GATHER_TIME = 15_000
 const MANY = 100
-/** How many wait while there is no network. The oldest go first. */
+/** Maximum number of items that wait for a network connection. Beyond it, the oldest are dropped. */
 const MAX_WAITING = 1000
 
-/** Tells Application Insights what happens. It never fails and holds nobody up. */
+/** Sends telemetry to Application Insights. Its methods never throw or block. */
 export class TelemetryClient {
-  /** What every item carries, by the service's names. */
+  /** Tags of every item, by the names of Application Insights. */
   tags: Record<string, string> = {}
   private waiting: TelemetryItem[] = []
   private timer?: ReturnType<typeof setTimeout>
@@ -48,7 +48,7 @@ export class TelemetryClient {
     this.address = `${fields.get('IngestionEndpoint')?.replace(/\/$/, '')}/v2.1/track`
   }
 
-  /** Follows the user's wish. Nothing is sent before it is known; when they refuse, what waits is forgotten. */
+  /** Sets whether the user allows telemetry. Until this is called, items wait; if the user refuses, they are deleted. */
   allow(isAllowed: boolean) {
     this.isAllowed = isAllowed
     if (isAllowed) this.schedule()
@@ -59,7 +59,7 @@ export class TelemetryClient {
     this.track('EventData', { name, measurements }, options)
   }
 
-  /** @param severityLevel 3 for an error, 4 when nothing goes on */
+  /** @param severityLevel 3 for an error, 4 if the launcher cannot continue */
   trackException(exceptions: ExceptionDetails[], severityLevel = 3, options?: ItemOptions) {
     this.track('ExceptionData', { exceptions, severityLevel }, options)
   }
@@ -68,7 +68,7 @@ export class TelemetryClient {
     this.track('PageViewData', page, options)
   }
 
-  /** A text that is too long goes out in several pieces. */
+  /** Sends a text, split into several items if it is too long for one. */
   trackTrace(message: string, { properties, ...options }: ItemOptions = {}) {
     const send = (text: string, more?: Properties) =>
       this.track('MessageData', { message: text, severityLevel: 1 }, { ...options, properties: { ...properties, ...more } })
@@ -80,7 +80,7 @@ export class TelemetryClient {
     }
   }
 
-  /** Takes an item that another client has made. */
+  /** Adds an item that another client created. */
   add(item: TelemetryItem) {
     if (this.isAllowed === false) return
     this.waiting.push(item)
@@ -88,7 +88,7 @@ export class TelemetryClient {
     this.schedule()
   }
 
-  /** Sends what waits. Without a network it goes on waiting. */
+  /** Sends all waiting items. Without a network connection, they keep waiting. */
   async flush(signal?: AbortSignal) {
     clearTimeout(this.timer)
     this.timer = undefined
@@ -102,7 +102,7 @@ export class TelemetryClient {
 
   private track(baseType: string, data: object, { properties = {}, tags, sampleRate = 100 }: ItemOptions = {}) {
     if (Math.random() * 100 >= sampleRate) return
-    // The service knows only texts.
+    // Application Insights accepts only strings as properties.
     const texts = Object.entries(properties)
       .filter(([, value]) => value !== undefined)
       .map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
@@ -113,7 +113,7 @@ export class TelemetryClient {
   private schedule() {
     if (!this.isAllowed || this.timer || this.waiting.length === 0) return
     this.timer = setTimeout(() => void this.flush(), GATHER_TIME)
-    // In the main process it must not keep the program from its end.
+    // A running timer would keep the main process from exiting.
     ;(this.timer as { unref?: () => void }).unref?.()
   }
 
@@ -127,7 +127,7 @@ export class TelemetryClient {
     try {
       const headers = { 'content-type': 'application/x-json-stream' }
       const { status } = await this.options.fetch(this.address, { method: 'POST', headers, body: items.map(write).join('\n'), signal })
-      // What the service refuses, it would refuse again.
+      // Other statuses are final: Application Insights would reject the items again.
       return status < 500 && status !== 429
     } catch {
       return false

@@ -1,4 +1,4 @@
-/** A line of a stack, as Application Insights takes it. */
+/** One line of a stack trace, in the format of Application Insights. */
 interface StackFrame {
   sizeInBytes: number
   level: number
@@ -15,15 +15,15 @@ export interface ExceptionDetails {
   parsedStack?: StackFrame[]
 }
 
-/** How long a text may be, and the frames of a stack together. */
+/** Maximum length of a text, and of all frames of a stack trace together, in characters. */
 export const MAX_LENGTH = 32768
 const MAX_NAME_LENGTH = 1024
-/** What the service counts for a frame beyond its texts. */
+/** Size that Application Insights adds to the texts of each frame, in characters. */
 const FRAME_SIZE = 58
 
 const FRAME = /^(\s+at)?(.*?)(@|\s\(|\s)([^(\n]+):(\d+):(\d+)(\)?)$/
 
-/** The frames of a stack. A long one loses frames of its middle. */
+/** Parses a stack trace. If it is too long, frames in the middle are dropped. */
 export function parseStack(stack: unknown): StackFrame[] | undefined {
   if (typeof stack !== 'string') return undefined
   const matches = stack
@@ -51,7 +51,7 @@ function trimMiddle(frames: StackFrame[]) {
   for (let left = 0, right = frames.length - 1; left < right; left++, right--) {
     total += frames[left].sizeInBytes + frames[right].sizeInBytes
     if (total > MAX_LENGTH) {
-      // From the last pair for which there was room, as the service's own clients do it.
+      // Cut at the last pair of frames that fitted, like the official clients of Application Insights.
       frames.splice(keptLeft, frames.length - 2 * keptLeft)
       return
     }
@@ -69,7 +69,7 @@ export function createExceptionDetails(message = '', name = '', stack?: unknown)
   }
 }
 
-/** Adds what has led to an error: its cause, or the causes of each of its members. */
+/** Adds the details of an error's cause, or of the causes of an `AggregateError`'s members. */
 export function handleException(details: ExceptionDetails[], error: Error & { errors?: unknown }) {
   if (error.cause instanceof Error) {
     const { message, name, stack } = error.cause

@@ -1,19 +1,19 @@
-/** The folder of all themes, as pages reach its pictures, films, sounds and fonts. */
+/** URL of the folder with the media of all themes, for pages. */
 export const THEME_MEDIA_ADDRESS = 'http://launcher/theme-media/'
 
-/** A file that belongs to a theme. */
+/** An image, video, sound or font of a theme. */
 export interface ThemeMedia {
-  /** `THEME_MEDIA_ADDRESS` and the file's name. */
+  /** `THEME_MEDIA_ADDRESS` and the name of the file. */
   url: string
-  /** What it is: "image", "video", "audio" or "font". */
+  /** "image", "video", "audio" or "font". */
   type: string
   mimeType: string
 }
 
-/** A theme as it is stored and given to others. */
+/** A theme, as it is stored and exported. */
 export interface ThemeFile {
   name: string
-  /** Tells themes of this launcher from other files. */
+  /** Distinguishes themes of this launcher from other JSON files. */
   ui: 'tamblore'
   version: number
   assets?: {
@@ -29,7 +29,7 @@ export interface ThemeFile {
     backgroundMusicPlayOrder?: string
     backgroundVolume?: number
     particleMode?: string
-    /** These four are in pixels. */
+    /** Blur radius in pixels, like the next three. */
     blur?: number
     blurSidebar?: number
     blurAppBar?: number

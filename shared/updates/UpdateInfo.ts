@@ -1,11 +1,11 @@
-/** A release of the launcher, and how to get it. */
+/** A release of the launcher, and the way to install it. */
 export interface UpdateInfo {
   name: string
-  /** The release notes. */
+  /** Release notes. */
   body: string
   date: string
   files: { name: string; url: string }[]
-  /** Whether it differs from the running version. */
+  /** Whether the release differs from the running version. */
   newUpdate: boolean
   operation: 'asar' | 'appx' | 'autoupdater' | 'manual'
 }

@@ -1,11 +1,11 @@
 type Listener = (...args: any[]) => void
 
-/** Hands events to those who listen, wherever this runs: main process, bridge or page. */
+/** An event emitter that works in Node, in preload scripts and in pages. */
 export class Emitter {
   private readonly listeners = new Map<string, { listener: Listener; once: boolean }[]>()
 
   on(event: string, listener: Listener, once = false): this {
-    // Lists are replaced, never changed, so that an event reaches exactly those who listened when it happened.
+    // Arrays are replaced, not changed, so that adding or removing a listener does not affect an event that is being emitted.
     this.listeners.set(event, [...(this.listeners.get(event) ?? []), { listener, once }])
     return this
   }
@@ -35,7 +35,7 @@ export class Emitter {
       try {
         listener(...args)
       } catch (error) {
-        // The others must still hear of it; the failure shows up where uncaught ones do.
+        // The other listeners still have to be called. The rejection reports the error like an uncaught one.
         void Promise.reject(error)
       }
     }

@@ -1,6 +1,6 @@
 /**
- * Finds the language that a person who reads `wanted` can read: the same one, or the same as written in another region.
- * A system in Mexico ("es-MX") gets "es-ES", one in Hong Kong ("zh-HK") gets "zh-TW".
+ * Finds the language closest to `wanted`: the same one, or one with the same language and script from another region. "es-MX" gives
+ * "es-ES", "zh-HK" gives "zh-TW".
  */
 export function closestLanguage(wanted: string, languages: readonly string[]): string | undefined {
   if (languages.includes(wanted)) return wanted
@@ -13,6 +13,6 @@ function scriptOf(code: string): string | undefined {
     const { language, script } = new Intl.Locale(code).maximize()
     return `${language}-${script}`
   } catch {
-    return undefined // Settings files can hold anything.
+    return undefined // Settings files may contain invalid codes.
   }
 }

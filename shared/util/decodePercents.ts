@@ -1,4 +1,4 @@
-/** Decodes the part of an address. Not all who write addresses escape a "%": one that begins no code stays as it is. */
+/** Decodes part of a URL. A "%" that starts no valid code stays as it is, as some programs do not escape it. */
 export function decodePercents(text: string): string {
   return text.replace(/(%[\da-f]{2})+/gi, (codes) => {
     try {

@@ -17,7 +17,7 @@ test.each([
   [`${'x'.repeat(120)}.zip`, `${'x'.repeat(96)}.zip`],
   ['x'.repeat(120), 'x'.repeat(100)],
   [`${'中'.repeat(90)}.zip`, `${'中'.repeat(65)}.zip`],
-  // Half an emoji is no letter.
+  // An emoji is never cut in half.
   [`${'x'.repeat(61)}${'✨🐝'.repeat(20)}`, `${'x'.repeat(61)}${'✨🐝'.repeat(13)}`],
 ])('the text %j gives the name %j', (text, name) => expect(toFileName(text)).toBe(name))
 

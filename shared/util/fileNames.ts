@@ -1,36 +1,36 @@
 import filenamify from 'filenamify/browser'
 
-/** Disks allow 255. The rest is for the numbers, endings and marks that a name may still get. */
+/** Maximum length of a name, in bytes. File systems allow 255; the rest is reserved for numbers and suffixes added later. */
 const MAX_BYTES = 200
 
-/** To Windows these are devices, whatever follows the first dot. */
+/** Names of devices on Windows. They stay reserved with any extension. */
 const DEVICE = /^(con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[\d¹²³]) *(?=\.|$)/i
 
-/** What no name may hold on Windows, and how none may end: only some programs could open it. */
+/** Characters that Windows forbids in names, and a final dot or space, with which only some programs can open a file. */
 const UNFIT = /[<>:"|?*\u0000-\u001f]|[. ]$/
 
-/** Whether Windows can keep a file or folder under this name. */
+/** Whether Windows allows a file or folder with this name. */
 export const isNameForWindows = (name: string) => !DEVICE.test(name) && !UNFIT.test(name)
 
 /**
- * Turns free text into a name that every system accepts for a file or folder.
- * @param replacement stands for the characters that names cannot hold
+ * Converts a text to a file name that is valid on every system.
+ * @param replacement replaces characters that are not allowed
  */
 export function toFileName(text: string, replacement = '!', maxLength = 100): string {
   const name = filenamify(text, { replacement, maxLength: Infinity }).replace(DEVICE, `$1${replacement}`)
   const ending = /\.\w{1,9}$/.exec(name)?.[0] ?? ''
-  // Some signs are made of two characters, and half of one is no text.
+  // Removes the remaining half of a surrogate pair that was cut.
   const letters = [...name.slice(0, name.length - ending.length).slice(0, maxLength - ending.length)].filter((letter) => !/\p{Surrogate}/u.test(letter))
-  // Most letters outside of English take two or three bytes.
+  // Most characters outside ASCII need two or three bytes.
   while (countBytes(letters.join('')) + ending.length > MAX_BYTES) letters.pop()
   return (letters.join('') + ending).replace(/^ +|[. ]+$/g, '') || replacement
 }
 
-/** The name of a game on the disk: for its folder, and for what is made of it. */
+/** File name for an instance: for its folder, and for files created from it. */
 export function toGameFileName(name: string, replacement = '_'): string {
-  // Accents come back as signs of their own, which the player's keyboard and other programs don't write.
+  // `filenamify` splits letters from their accents. Keyboards and other programs write them as one character.
   const fileName = toFileName(name, replacement).normalize('NFC')
-  // Java finds nothing in the jars below a folder that ends with "!": in its addresses, that is where a jar ends.
+  // Java cannot load jars from a folder whose name ends with "!", as "!/" separates a jar's path from its content in URLs.
   return fileName.replace(/^\.|!+$/g, replacement)
 }
 

@@ -1,2 +1,2 @@
-/** The address by which pages show a picture, a film or a sound of this machine. */
+/** URL with which pages can show an image, video or sound from this machine. */
 export const getMediaUrl = (path: string) => `http://launcher/media?path=${encodeURIComponent(path)}`

@@ -1,8 +1,8 @@
 import { tryParseUrl } from './tryParseUrl.ts'
 
 /**
- * Whether an address is one of the web's, and not one of this machine, its network or the launcher itself, where strangers
- * have nothing to ask. Their names have no dot, are numbers, or have an ending of their own.
+ * Whether a URL leads to the internet. URLs from foreign data must not reach this machine, its local network or the launcher itself.
+ * Their host names have no dot, are IP addresses, or end with a reserved domain.
  */
 export function isInternetAddress(address: string): boolean {
   const { protocol = '', hostname = '' } = tryParseUrl(address) ?? {}

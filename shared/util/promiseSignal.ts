@@ -1,11 +1,11 @@
-/** A promise that is settled from outside: for values that one part waits for and another provides. */
+/** A promise with methods to settle it from outside. */
 export interface PromiseSignal<Value> {
   readonly promise: Promise<Value>
   resolve(value: Value): void
   reject(reason: unknown): void
-  /** Takes over the outcome of another promise. */
+  /** Settles the promise like another one. */
   accept(other: Promise<Value>): void
-  /** Lets the signal itself be awaited. */
+  /** Makes the object itself awaitable. */
   readonly then: Promise<Value>['then']
 }
 

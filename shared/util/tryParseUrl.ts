@@ -1,4 +1,4 @@
-/** Reads an absolute address, or one that is relative to `base`. Gives nothing when the text is none. */
+/** Parses an absolute URL, or one relative to `base`. Returns undefined if the text is no valid URL. */
 export function tryParseUrl(text: string, base?: string): URL | undefined {
   try {
     return new URL(text, base)

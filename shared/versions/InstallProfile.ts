@@ -1,32 +1,32 @@
 import type { LibraryEntry } from './VersionManifest.ts'
 
-/** A Java program that produces some of the files of a mod loader. */
+/** A Java program that an installer of Forge or NeoForge runs to create some of the loader's files. */
 export interface InstallProcessor {
-  /** The coordinate of the jar that holds the program. */
+  /** Maven coordinate of the jar with the program. */
   jar: string
-  /** The coordinates of the libraries that the program needs. */
+  /** Maven coordinates of the libraries that the program needs. */
   classpath: string[]
   args: string[]
-  /** The digest of each file that the program writes, by path. */
+  /** Digests of the files that the program writes, by path. */
   outputs?: Record<string, string>
-  /** Where the program is needed; everywhere when left out. */
+  /** Sides for which the program has to run. Absent: both. */
   sides?: ('client' | 'server')[]
 }
 
-/** How an installer of Forge or NeoForge does its work: the file install_profile.json. */
+/** `install_profile.json` of an installer of Forge or NeoForge. */
 export interface InstallProfile {
-  /** The name of the loader, such as "forge" or "NeoForge". */
+  /** Name of the loader, such as "forge" or "NeoForge". */
   profile?: string
   minecraft: string
-  /** The id of the version that is installed. */
+  /** Id of the version that the installer creates. */
   version: string
-  /** The coordinate of the loader's main jar. */
+  /** Maven coordinate of the loader's main jar. */
   path?: string | null
   libraries: LibraryEntry[]
   processors?: InstallProcessor[]
   /**
-   * What the processors' arguments and outputs name in braces: a coordinate in brackets, a text in single quotes, or the
-   * path of a file in the installer, which begins with "/".
+   * Variables in the arguments and outputs of processors, where their names stand in braces. A value is a Maven coordinate in
+   * brackets, a text in single quotes, or the path of a file in the installer, which begins with "/".
    */
   data?: Record<string, { client: string; server: string }>
 }

@@ -1,59 +1,59 @@
-/** When an argument or a library counts. The last rule that applies decides. */
+/** Condition for an argument or a library. The last rule that matches decides. */
 export interface VersionRule {
-  /** Anything but "allow" forbids. */
+  /** "allow". Any other value excludes the argument or library. */
   action: string
   os?: { name?: string; version?: string; arch?: string }
   features?: Record<string, boolean>
 }
 
-/** One argument of the command line, or several that depend on rules. */
+/** An argument of the command line, or several that depend on rules. */
 export type LaunchArgument = string | { rules?: VersionRule[]; value: string | string[] }
 
 export interface DownloadRecord {
   sha1: string
-  /** In bytes; -1 when unknown. */
+  /** Size in bytes. -1 if unknown. */
   size: number
   url: string
 }
 
 export interface ArtifactRecord extends DownloadRecord {
-  /** Relative to the libraries folder. */
+  /** Path relative to the libraries folder. */
   path: string
 }
 
-/** A Maven coordinate and where its file lies below the libraries folder. */
+/** A Maven coordinate, with the path of its file relative to the libraries folder. */
 export interface LibraryCoordinate {
   groupId: string
   artifactId: string
   version: string
-  /** Empty for none. */
+  /** Empty if there is no classifier. */
   classifier: string
-  /** The file extension without its dot. */
+  /** File extension without the dot. */
   type: string
   isSnapshot: boolean
-  /** The coordinate as text. */
+  /** The whole coordinate as text. */
   name: string
   path: string
 }
 
-/** One library as the platform at hand needs it. */
+/** A library for the current platform. */
 export interface ResolvedLibrary extends LibraryCoordinate {
   download: ArtifactRecord
-  /** An archive of native code that is unpacked before the game starts. */
+  /** Whether the library is an archive with native code, which is extracted before the game starts. */
   isNative: boolean
   checksums?: string[]
   serverreq?: boolean
   clientreq?: boolean
-  /** Beginnings of entry names that unpacking leaves out. */
+  /** Entries whose names start with one of these texts are not extracted. */
   extractExclude?: string[]
 }
 
-/** The official Java runtime that a version asks for. */
+/** The official Java runtime that a version requires. */
 export interface JavaVersion {
-  /** Such as "java-runtime-gamma". */
+  /** Name of the runtime in Mojang's list, such as "java-runtime-gamma". */
   component: string
   majorVersion: number
-  /** The processor of the version's native libraries, such as "x64", where the machine runs programs for several. */
+  /** Architecture of the version's native libraries, such as "x64", if the machine supports several. */
   arch?: string
 }
 
@@ -70,22 +70,22 @@ export interface LoggingRecord {
   }
 }
 
-/** An installed version merged with all versions that it builds on. */
+/** An installed version, merged with all versions from which it inherits. */
 export interface ResolvedVersion {
   id: string
-  /** The version of the game itself. */
+  /** Version of the game itself. */
   minecraftVersion: string
-  /** The version whose folder has the jar of the game, where that is not the game's own. */
+  /** Id of the version whose folder has the game's jar, if it is not the game's own version. */
   jarVersion?: string
-  /** The ids of the chain: this version first, the game's own last. */
+  /** Ids of the inherited versions: first this version, last the game's own. */
   inheritances: string[]
-  /** The folders of the chain in the same order. */
+  /** Folders of the versions in `inheritances`, in the same order. */
   pathChain: string[]
   arguments: { game: LaunchArgument[]; jvm: LaunchArgument[] }
   libraries: ResolvedLibrary[]
   mainClass: string
   assetIndex?: AssetIndexRecord
-  /** The name of the asset index; empty when no version of the chain has one. */
+  /** Name of the asset index. Empty if no inherited version has one. */
   assets: string
   downloads: Record<string, DownloadRecord>
   javaVersion: JavaVersion
@@ -94,16 +94,16 @@ export interface ResolvedVersion {
   releaseTime: string
   time: string
   type: string
-  /** The game data folder. */
+  /** Path of the game data folder. */
   minecraftDirectory: string
 }
 
-/** An installed dedicated server, as its profile describes it. */
+/** An installed dedicated server, as its JSON file describes it. */
 export interface ResolvedServerVersion {
   id: string
   minecraftVersion: string
   mainClass: string
-  /** The path of the executable server jar below the libraries folder. */
+  /** Path of the executable server jar, relative to the libraries folder. */
   jar?: string
   libraries: ResolvedLibrary[]
   arguments: { jvm: string[]; game: string[] }

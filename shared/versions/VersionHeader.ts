@@ -1,9 +1,9 @@
-/** What lists and searches need to know of an installed version. An empty text means that the loader is absent. */
+/** Summary of an installed version, for lists and searches. An empty text means that the version lacks the loader. */
 export interface VersionHeader {
-  /** The name of the version's folder. */
+  /** Name of the version's folder. */
   id: string
   path: string
-  /** The ids of the versions it builds on: itself first, the game's own last. */
+  /** Ids of the inherited versions: first this version, last the game's own. */
   inheritances: string[]
   minecraft: string
   neoForged: string
@@ -20,7 +20,7 @@ export interface ServerVersionHeader {
   id: string
   type?: 'vanilla' | 'neoforge' | 'forge' | 'fabric' | 'quilt'
   minecraft: string
-  /** Of the mod loader; absent without one. */
+  /** Version of the mod loader. Absent without a loader. */
   version?: string
 }
 

@@ -1,17 +1,17 @@
 import type { ArtifactRecord, AssetIndexRecord, DownloadRecord, JavaVersion, LaunchArgument, LoggingRecord, VersionRule } from './ResolvedVersion.ts'
 
-/** A library as version files name it. */
+/** A library in a version's JSON file. */
 export interface LibraryEntry {
-  /** group:artifact:version, then perhaps :classifier and @extension */
+  /** Maven coordinate: `group:artifact:version`, optionally with `:classifier` and `@extension`. */
   name: string
   rules?: VersionRule[]
-  /** The classifier of the archive with native files, by platform name. It may contain "${arch}". */
+  /** Classifier of the archive with native code, by the name of the platform. It may contain "${arch}". */
   natives?: Record<string, string>
   extract?: { exclude?: string[] }
   downloads?: { artifact?: Partial<ArtifactRecord>; classifiers?: Record<string, Partial<ArtifactRecord>> }
-  /** The Maven repository that has the library, ending in "/". */
+  /** URL of the Maven repository with the library, with a final "/". */
   url?: string
-  /** What Fabric and Quilt tell of the file. */
+  /** Digest of the file. Only Fabric and Quilt set `sha1` and `size` here. */
   sha1?: string
   size?: number
   checksums?: string[]
@@ -19,13 +19,13 @@ export interface LibraryEntry {
   clientreq?: boolean
 }
 
-/** The file versions/<id>/<id>.json, as the game's makers and the mod loaders write it. */
+/** Content of `versions/<id>/<id>.json`, as the game and the mod loaders provide it. */
 export interface VersionManifest {
   id: string
-  /** The version that this one extends. */
+  /** Id of the version that this one extends. */
   inheritsFrom?: string
   arguments?: { game?: LaunchArgument[]; jvm?: LaunchArgument[] }
-  /** The arguments of versions up to 1.12, separated by single spaces. */
+  /** Arguments of versions up to 1.12, separated by single spaces. */
   minecraftArguments?: string
   libraries?: LibraryEntry[]
   mainClass?: string
@@ -38,9 +38,9 @@ export interface VersionManifest {
   releaseTime?: string
   time?: string
   type?: string
-  /** The game's own version, when an installer has recorded it. */
+  /** Version of the game, if an installer added it. */
   clientVersion?: string
   _minecraftVersion?: string
-  /** What another launcher has merged into the file: the game ("game") and its mod loaders. */
+  /** Versions that another launcher merged into the file: the game ("game") and its mod loaders. */
   patches?: { id: string; version?: string }[]
 }

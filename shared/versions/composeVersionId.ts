@@ -10,7 +10,7 @@ const LOADERS = [
   ['-labymod', 'labyMod'],
 ] as const
 
-/** The name of the version that an instance wants, for when it is not installed. */
+/** Id for the version that an instance needs, if no such version is installed. */
 export function composeVersionId(runtime: RuntimeVersions): string {
   const loaders = LOADERS.map(([prefix, loader]) => (runtime[loader] ? prefix + runtime[loader] : ''))
   return runtime.minecraft + loaders.join('')

@@ -3,7 +3,7 @@ import type { LaunchArgument, LibraryCoordinate, ResolvedVersion } from './Resol
 import type { VersionHeader } from './VersionHeader.ts'
 
 type Library = Pick<LibraryCoordinate, 'groupId' | 'artifactId'>
-/** A version of the game or of a server, as far as its mod loaders show in it. */
+/** The parts of a version of the game or its server by which mod loaders are recognised. */
 type LoaderTraces = { arguments: { game: LaunchArgument[] }; libraries: Pick<LibraryCoordinate, 'groupId'>[] }
 type NamedLibraries = { libraries: Pick<LibraryCoordinate, 'name'>[] }
 
@@ -21,13 +21,13 @@ const isLabyModLibrary = ({ groupId, artifactId }: Library) => groupId === 'net.
 
 const afterFirst = (separator: string, text: string) => text.slice(text.indexOf(separator) + 1)
 
-/** Drops the game version in front: "1.20.1-47.1.0" gives "47.1.0". */
+/** Removes the game's version at the start: "1.20.1-47.1.0" gives "47.1.0". */
 export const filterForgeVersion = (version = '') => afterFirst('-', version)
 
-/** Drops the game version in front: "1.12.2_HD_U_F5" gives "HD_U_F5". */
+/** Removes the game's version at the start: "1.12.2_HD_U_F5" gives "HD_U_F5". */
 export const filterOptifineVersion = (version = '') => afterFirst('_', version)
 
-/** Takes the kind and the patch of an OptiFine version apart: "HD_U_F5" gives "HD_U" and "F5". */
+/** Splits a version of OptiFine into type and patch: "HD_U_F5" gives "HD_U" and "F5". */
 export function splitOptifineVersion(version: string): { type: string; patch: string } {
   const index = version.lastIndexOf('_')
   return { type: version.slice(0, Math.max(index, 0)), patch: version.slice(index + 1) }
@@ -37,7 +37,7 @@ function findLabyModVersion({ libraries }: Pick<ResolvedVersion, 'libraries'>): 
   return libraries.find(isLabyModLibrary)?.version ?? ''
 }
 
-/** NeoForge shows in the game's arguments. Its first versions still called themselves Forge there. */
+/** Finds NeoForge's version in the game's arguments. NeoForge's first versions used Forge's argument. */
 export function findNeoForgedVersion(minecraft: string, version: LoaderTraces): string {
   const neoForged = findArgument(version, '--fml.neoForgeVersion')
   if (neoForged) return neoForged
@@ -53,7 +53,7 @@ function findArgument(version: LoaderTraces, name: string): string | undefined {
   return typeof value === 'string' ? value : undefined
 }
 
-/** What lists and searches need to know of a resolved version. */
+/** Summary of a version, for lists and searches. */
 export function getResolvedVersionHeader(version: ResolvedVersion): VersionHeader {
   const { libraries } = version
   return {
@@ -71,13 +71,13 @@ export function getResolvedVersionHeader(version: ResolvedVersion): VersionHeade
   }
 }
 
-/** The version in the coordinate of the first library whose coordinate begins so. */
+/** Version of the first library whose Maven coordinate starts with `beginning`. */
 function findCoordinateVersion({ libraries }: NamedLibraries, beginning: string): string {
   const library = libraries.find(({ name }) => name.startsWith(beginning))
   return library?.name.split(':')[2] ?? ''
 }
 
-/** Of a coordinate such as "net.minecraftforge:forge:1.7.10-10.13.4.1614-1.7.10", the middle. */
+/** Version of Forge in a coordinate such as "net.minecraftforge:forge:1.7.10-10.13.4.1614-1.7.10", here "10.13.4.1614". */
 export function resolveForgeVersion(version: NamedLibraries): string {
   return findCoordinateVersion(version, 'net.minecraftforge:forge:').split('-')[1] ?? ''
 }
@@ -85,14 +85,14 @@ export function resolveForgeVersion(version: NamedLibraries): string {
 export const resolveFabricLoaderVersion = (version: NamedLibraries) => findCoordinateVersion(version, 'net.fabricmc:fabric-loader:')
 export const resolveQuiltVersion = (version: NamedLibraries) => findCoordinateVersion(version, 'org.quiltmc:quilt-loader:')
 
-/** Takes the version of the game off both ends of a loader's, where some lists and some installed versions have it. */
+/** Removes the game's version from the start and end of a loader's version. Some lists and installed versions include it. */
 export function getBareVersion(version: string, minecraft: string): string {
   let bare = version
   while (bare.startsWith(`${minecraft}-`)) bare = bare.slice(minecraft.length + 1)
   return bare.endsWith(`-${minecraft}`) ? bare.slice(0, -minecraft.length - 1) : bare
 }
 
-/** Whether a wanted Forge version is the installed one, which may have the game version on either side. */
+/** Whether the installed version of Forge is the wanted one. The installed one may include the game's version. */
 export function isSameForgeVersion(forgeVersion: string, version: string, minecraft: string): boolean {
   const installed = getBareVersion(version, minecraft)
   if (installed === forgeVersion) return true
@@ -100,7 +100,7 @@ export function isSameForgeVersion(forgeVersion: string, version: string, minecr
   return dash !== -1 && (installed.slice(dash + 1) === forgeVersion || installed.slice(0, dash) === forgeVersion)
 }
 
-/** Whether an installed version has exactly the wanted game and loaders. A loader that is not wanted must be absent. */
+/** Whether an installed version has exactly the wanted game version and loaders, and no others. */
 function hasExactly(version: VersionHeader, wanted: RuntimeVersions): boolean {
   const { minecraft, forge, neoForged } = wanted
   const isForgeMatched = forge && version.forge ? isSameForgeVersion(forge, version.forge, minecraft) : !forge && !version.forge
@@ -115,6 +115,6 @@ function hasExactly(version: VersionHeader, wanted: RuntimeVersions): boolean {
   )
 }
 
-/** The installed version of this id, or else the first that has exactly the wanted game and loaders. */
+/** The installed version with this id, or else the first one with exactly the wanted game version and loaders. */
 export const findMatchedVersion = <Header extends VersionHeader>(versions: readonly Header[], id: string, wanted: RuntimeVersions) =>
   versions.find((version) => version.id === id) ?? versions.find((version) => hasExactly(version, wanted))

@@ -3,7 +3,7 @@ import { parseVersion } from './mavenVersion.ts'
 
 const compare = (left: string, right: string) => parseVersion(left).compareTo(parseVersion(right))
 
-// Maven itself gives the same answers.
+// The expected results were compared with those of Maven itself.
 test('versions are in the order that Maven gives them', () => {
   const ascending = [
     ['1-alpha', '1-a1', '1-alpha-2', '1-beta', '1-milestone', '1-cr1', '1-rc2', '1-SNAPSHOT', '1', '1-sp', '1-foo', '1-1', '1.1'],

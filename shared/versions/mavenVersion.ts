@@ -1,4 +1,4 @@
-/** What a version consists of. An item is null when it says no more than a missing one. */
+/** Part of a version. An item that is null counts as equal to a missing one, such as the zeros in "1.0.0". */
 type Item = IntItem | StringItem | ListItem
 
 class IntItem {
@@ -8,7 +8,7 @@ class IntItem {
     return this.value === 0
   }
 
-  /** The difference itself, not only its sign: callers take a difference of 1 for a near miss. */
+  /** Returns the difference, not only its sign, as callers need to know whether two versions are neighbours. */
   compareTo(other?: Item): number {
     if (!other) return this.isNull ? 0 : 1
     return other instanceof IntItem ? this.value - other.value : 1
@@ -16,7 +16,7 @@ class IntItem {
 }
 
 class StringItem {
-  /** In their order. Any other word comes after them all. */
+  /** Known qualifiers in ascending order. All others come after them. */
   static readonly QUALIFIERS = ['alpha', 'beta', 'milestone', 'rc', 'snapshot', '', 'sp']
   static readonly ALIASES: ReadonlyMap<string, string> = new Map([
     ['ga', ''],
@@ -37,7 +37,7 @@ class StringItem {
     return this.value === ''
   }
 
-  /** Ranks are compared as texts. */
+  /** Position among the qualifiers, as a text, as Maven compares them. */
   private get rank() {
     const index = StringItem.QUALIFIERS.indexOf(this.value)
     return index === -1 ? `${StringItem.QUALIFIERS.length}-${this.value}` : String(index)
@@ -50,7 +50,7 @@ class StringItem {
   }
 }
 
-/** What a letter means in front of a number, as in "1.0a1". */
+/** Qualifiers that a letter in front of a number stands for, as in "1.0a1". */
 const LETTERS = new Map([
   ['a', 'alpha'],
   ['b', 'beta'],
@@ -64,7 +64,7 @@ class ListItem {
     return this.items.length === 0
   }
 
-  /** Drops what adds nothing at the end, so that 1.0.0 is 1, and 1.0-1 is 1-1. */
+  /** Removes null items at the end, so that 1.0.0 equals 1, and 1.0-1 equals 1-1. */
   normalize() {
     for (let index = this.items.length - 1; index >= 0; index--) {
       const item = this.items[index]
@@ -90,10 +90,10 @@ class ListItem {
 const isDigit = (character: string) => character >= '0' && character <= '9'
 const isNumber = (text: string | undefined) => text !== undefined && /^[0-9]+$/.test(text)
 
-/** Mods may call their version whatever they like. With each change from digits to letters, one more list lies in the others. */
+/** Maximum length of a version, in characters. Longer texts could overflow the stack, as digits and letters in turn nest lists. */
 const MAX_LENGTH = 256
 
-/** A version in the order that Maven defines. */
+/** A version that is compared by Maven's rules. */
 class ComparableVersion {
   readonly items = new ListItem()
 
@@ -134,19 +134,19 @@ class ComparableVersion {
     for (const list of lists.reverse()) list.normalize()
   }
 
-  /** Negative, zero or positive. Where two numbers differ, it is their difference: 1.18.2 to 1.20 gives -2. */
+  /** Returns a negative number, zero or a positive number. If numbers differ, it is their difference: 1.18.2 and 1.20 give -2. */
   compareTo(other: ComparableVersion): number {
     return this.items.compareTo(other.items)
   }
 }
 
-/** The parts of a version, as far as it has them. */
+/** The parts of a version. Parts that the version lacks are absent. */
 export interface ParsedVersion {
   majorVersion?: number
   minorVersion?: number
   incrementalVersion?: number
   buildNumber?: number
-  /** The whole text when it does not have the usual parts. */
+  /** The part after the numbers, or the whole text if it does not have the usual form. */
   qualifier?: string
   comparable: ComparableVersion
   compareTo(other: ParsedVersion): number
@@ -172,13 +172,13 @@ function splitVersion(text: string): Omit<ParsedVersion, 'comparable' | 'compare
   if (numbers.startsWith('.') || numbers.endsWith('.') || numbers.includes('..')) return whole
   const pieces = numbers.split('.')
   const [majorVersion, minorVersion, incrementalVersion] = pieces.map(toPart)
-  // A word in fourth place makes up for numbers that cannot be read before it.
+  // If the fourth part is not a number, the first three need not be numbers either.
   const sound = pieces.length > 3 ? !isNumber(pieces[3]) : pieces.every((piece) => toPart(piece) !== undefined)
   if (!sound) return whole
   return { majorVersion, minorVersion, incrementalVersion, buildNumber, qualifier: pieces[3] ?? qualifier }
 }
 
-/** A number without leading zeros; anything else is none. */
+/** Parses a number without leading zeros. */
 function toPart(text: string | undefined): number | undefined {
   return isNumber(text) && (text!.length === 1 || !text!.startsWith('0')) ? Number(text) : undefined
 }

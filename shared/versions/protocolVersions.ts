@@ -1,8 +1,7 @@
 /**
- * The versions of the game that speak each number of its network protocol, up to 1.20.4.
- *
- * Up to 110 two ways of counting meet: the one that began with 13w41a, and the older one of all versions before it.
- * From 573 on only releases are listed. A version stands in one list only.
+ * Game versions for each version of the network protocol, up to 1.20.4.
+ * Up to 110, numbers have two meanings: the numbering started again with 13w41a. From 573 on, only releases are listed. Each version
+ * is in one list only.
  */
 export const protocolToMinecraft: Readonly<Record<number, readonly string[] | undefined>> = {
   0: ['13w41a', '13w41b'],

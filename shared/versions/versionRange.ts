@@ -1,6 +1,6 @@
 import { parseVersion, type ParsedVersion } from './mavenVersion.ts'
 
-/** All versions between two bounds; without a bound, the range is open on that side. */
+/** A range of versions. An undefined bound means that the range is open on that side. */
 class Restriction {
   static readonly EVERYTHING = new Restriction(undefined, false, undefined, false)
 
@@ -24,7 +24,7 @@ class Restriction {
   }
 }
 
-/** Versions as Maven names them: "[1.0,2.0)", "[1.5]", "(,1.0],[1.2,)", or "1.0" for a mere recommendation. */
+/** A version range in Maven's syntax: "[1.0,2.0)", "[1.5]", "(,1.0],[1.2,)", or "1.0" for a recommended version. */
 export class VersionRange {
   static readonly from = VersionRange.createFromVersionSpec
 
@@ -84,11 +84,11 @@ export class VersionRange {
     return new Restriction(lowerBound, lowerInclusive, upperBound, upperInclusive)
   }
 
-  /** Whether any of its restrictions has the version. A recommendation excludes none. */
+  /** Whether one of the restrictions contains the version. A recommended version restricts nothing. */
   containsVersion(version: ParsedVersion): boolean {
     return this.restrictions.some((restriction) => restriction.containsVersion(version))
   }
 }
 
-/** Whether a range has the version; "[*]" has all of them. */
+/** Whether a range contains a version. "[*]" contains all versions. */
 export const isVersionInRange = (range: string, version: string) => range === '[*]' || VersionRange.from(range).containsVersion(parseVersion(version))

@@ -1,4 +1,4 @@
-/** What a page can ask of its own window, by the code that crosses the bridge. */
+/** Operations on a page's own window, by the number that is sent to the main process. */
 export enum WindowOperation {
   Minimize = 0,
   Maximize = 1,

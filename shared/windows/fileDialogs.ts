@@ -1,8 +1,8 @@
-// How pages and the main process ask for the system's file dialogs.
+// Options of the system's file dialogs.
 
 export interface FileFilter {
   name: string
-  /** Without the dot; "*" stands for any. */
+  /** File extensions without the dot. "*" allows any. */
   extensions: string[]
 }
 
