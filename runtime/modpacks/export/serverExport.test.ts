@@ -108,6 +108,8 @@ test('nothing of an export that broke off, another world or an old mod stays, bu
   expect(listFiles(folder)).toContain('mods/b-1.jar')
   renameSync(`${library}.away`, library)
   renameSync(join(game, 'mods/b-1.jar'), join(game, 'mods/b-2.jar'))
+  await exportFiles('mods/a.jar')
+  expect(listFiles(folder)).toContain('mods/b-1.jar')
   const others = ['world/level.dat', 'mods/b-2.jar', ...theirs]
   await exportFiles('mods/a.jar', 'world/old.mca', ...others)
   expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar', 'ranks/data.json'])

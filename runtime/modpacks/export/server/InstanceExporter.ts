@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
-import { stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { ResolvedServerVersion } from '#shared/versions/ResolvedVersion'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
@@ -175,10 +176,14 @@ async function readFileState(path: string, source: string): Promise<FileState | 
 async function findGone(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
   // The server of the game may still have a mod that the game itself has no more.
   const isGone = async (path: string) => missing(getFileKind(path) === 'mod' ? resolveInside(instancePath, path) : await findSource(instancePath, path))
+  // The server keeps the old version of a mod until it gets the new one: its world would lose the blocks of a missing mod.
+  const notExported = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`).filter((path) => !current[path])
+  const identify = (path: string) => identifyMod({ path, hashes: {} })
+  const isAwaited = (path: string) => getFileKind(path) === 'mod' && notExported.some((other) => isSameMod(identify(other), identify(path)))
   // The record comes from outside.
   const others = Object.keys(earlier).filter((path) => !current[path] && !path.split(/[\\/]/).includes('..'))
   const gone: string[] = []
-  for (const path of others) if (await isGone(path)) gone.push(path)
+  for (const path of others) if (!isAwaited(path) && (await isGone(path))) gone.push(path)
   return gone
 }
 
