@@ -1,4 +1,4 @@
-// Builds what is out of date: the main program with its workers, the bridge programs and the pages.
+// Builds the outdated parts of `dist/`: the main program with its workers, the preload scripts and the pages.
 import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
@@ -9,26 +9,26 @@ import { renameSync } from '../runtime/files/rename.js'
 const root = resolve(import.meta.dirname, '..')
 const dist = join(root, 'dist')
 
-/** Each folder of `dist/`, what it is made from, and how. */
+/** The folders in `dist/`, each with its sources and its build function. */
 const parts = {
   main: { sources: ['runtime', 'host', 'workers', 'classfile', 'shared'], build: buildMain },
   bridge: { sources: ['bridge', 'host/page', 'shared'], build: buildBridge },
   renderer: { sources: ['ui', 'locales', 'shared', 'runtime/windows/icons'], build: buildPages },
 }
 
-/** Folders whose files the main program reads from its own folder as they are. */
+/** Folders with other files that the main program reads at run time. They are copied next to it. */
 const copiedBesideMain = ['runtime/windows/icons']
 
-/** Packages that look for programs or modules in their own folder. The main program finds them where they are installed. */
+/** Packages that load files from their own folder at run time, so they are not bundled but loaded from `node_modules`. */
 export const packagesWithFiles = ['@jellybrick/dbus-next', '@napi-rs/keyring', '@photostructure/sqlite', 'node-datachannel', 'open', 'ssh2', 'systray2', 'x11']
 
-/** Changes to these concern every part. */
+/** A change of one of these files rebuilds every part. */
 const sourcesOfAll = ['package.json', 'package-lock.json', 'tsconfig.base.json', 'scripts/build.mjs', '.env']
 
-/** What `.env` sets is built into the main program. The environment that the program is started in still wins. */
+/** Builds the variables of `.env` into the main program, as defaults for missing environment variables. */
 function listSettings() {
   const file = join(root, '.env')
-  // Vite's own reader cuts pieces out of values with "$".
+  // Vite's own parser of `.env` files replaces variables in values that contain "$".
   const settings = existsSync(file) ? parseEnv(readFileSync(file, 'utf8').replace(/^\ufeff/, '')) : {}
   return Object.fromEntries(Object.entries(settings).map(([name, value]) => [`process.env.${name}`, `(process.env.${name} ?? ${JSON.stringify(value)})`]))
 }
@@ -39,7 +39,7 @@ async function buildMain(outDir) {
   await build({
     ...common,
     define: listSettings(),
-    // To read hundreds of small files of packages takes longer than all else that the start does.
+    // Bundling the packages makes the start faster: reading their hundreds of small files would take most of its time.
     ssr: { noExternal: true, external: packagesWithFiles },
     build: {
       outDir,
@@ -50,14 +50,14 @@ async function buildMain(outDir) {
       license,
       rolldownOptions: {
         checks: { pluginTimings: false },
-        // A module of another runtime, which the reader of archives asks for only there.
+        // A module of Electron, which the package for asar archives imports only there.
         external: ['original-fs'],
         input: {
           start: join(root, 'runtime/app/start.ts'),
           main: join(root, 'runtime/app/main.ts'),
           ...Object.fromEntries(workers.map((name) => [`workers/${basename(name, '.ts')}`, join(root, 'workers', name)])),
         },
-        // Shared modules lie beside main.js, so that `import.meta.dirname` means the program's folder in all of them.
+        // Shared chunks are put next to main.js, so that `import.meta.dirname` is the same folder in all of them.
         output: { entryFileNames: ({ name }) => (name === 'start' ? 'start.mjs' : `${name}.js`), chunkFileNames: '[name]-[hash].js', keepNames: true },
       },
     },
@@ -65,11 +65,11 @@ async function buildMain(outDir) {
   for (const folder of copiedBesideMain) cpSync(join(root, folder), outDir, { recursive: true })
 }
 
-/** The scripts that are installed into pages, each whole in itself: they run before the page and can load nothing. */
+/** Builds the preload scripts. Each is a single file, as it runs before the page and cannot import others. */
 async function buildBridge(outDir) {
   const { build } = await import('vite')
   const scripts = {
-    // The host's own part goes before the bridge in every window.
+    // The host's script runs before the others in every window.
     host: 'host/page/main.ts',
     ...Object.fromEntries(['main', 'browse', 'monitor', 'multiplayer', 'migration'].map((kind) => [kind, `bridge/${kind}.ts`])),
   }
@@ -101,12 +101,12 @@ async function buildPages(outDir, digest) {
   })
 }
 
-/** The texts that the makers of packages want beside what is built of them. */
+/** File with the licences of the bundled packages, which these require. */
 const license = { fileName: 'licenses.md' }
 
 const common = { root, configFile: false, publicDir: false, logLevel: 'warn' }
 
-/** A digest over the names and contents of all files that a part is made from. */
+/** Digest of the names and contents of all files in the sources of a part. */
 function digestOf(sources) {
   const hash = createHash('sha1')
   const add = (path) => {
@@ -121,7 +121,7 @@ function digestOf(sources) {
   return hash.digest('hex')
 }
 
-/** Builds the parts whose sources differ from those of the last build. A part is replaced only once it is whole. */
+/** Builds the parts whose sources changed since the last build. The old part is replaced only after a successful build. */
 async function buildOutdated() {
   const results = await Promise.allSettled(Object.keys(parts).map(buildIfOutdated))
   const failures = results.filter(({ status }) => status === 'rejected')

@@ -1,5 +1,5 @@
-// Compiles the small Java programs that the launcher carries as text, since users have no compiler.
-// Run it after a change of one; it needs javac.
+// Compiles small Java programs into TypeScript files, as users have no Java compiler. Run this script after a change of one of the
+// programs. It needs javac.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'

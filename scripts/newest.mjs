@@ -1,4 +1,4 @@
-// Runs tests on the newest Node, which many players and engineers have: the plain ones, and the road to the first game.
+// Runs tests on the newest version of Node, which many users have: all unit tests, and the journey to a first game.
 import { resolve } from 'node:path'
 import { installApart } from './packages.mjs'
 import { count, finish, run, test } from './testRun.mjs'
@@ -14,7 +14,7 @@ await installApart('dist/newest', { [name]: { version: VERSION, integrity: DIGES
 const program = resolve(`dist/newest/node_modules/${name}/bin/node`)
 const node = { command: [program], env: process.env, toPath: (path) => path }
 
-// Its arguments go to Vitest, such as part of a file's name.
+// Arguments are passed on to Vitest, such as a part of a file's name.
 const chosen = process.argv.slice(2)
 if (!(await run(['scripts/build.mjs'], node))) count(false)
 else if (chosen.length > 0) await test(chosen, node)

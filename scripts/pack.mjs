@@ -1,7 +1,7 @@
-// Makes what people get of the launcher, for the system that this runs on: node scripts/pack.mjs
-// - updates/, to be put on the update host as it is, below the folder that UPDATE_BASE_URL names without its "/auto"
-// - an archive with the launcher and all that it needs but a browser
-// - maps/, which stay with the makers: by them, `npm run trace` finds the lines that a player's log tells of
+// Packs a release of the launcher for the current system: node scripts/pack.mjs
+// - updates/: files for the update server. They belong into the folder of UPDATE_BASE_URL, without its final "/auto"
+// - an archive with the launcher and everything it needs except a browser
+// - maps/: source maps, which are not published. `npm run trace` uses them to find the source lines of a user's log
 import { createPackage } from '@electron/asar'
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
@@ -19,7 +19,7 @@ const os = { win32: 'windows', darwin: 'osx' }[process.platform] ?? 'linux'
 
 const { values: options } = parseArgs({
   options: {
-    /** The built program. */
+    /** Folder with the built program. */
     program: { type: 'string', default: join(root, 'dist') },
     version: { type: 'string', default: readJson(join(root, 'package.json')).version },
     to: { type: 'string', default: join(root, 'dist/release') },
@@ -29,7 +29,7 @@ const { values: options } = parseArgs({
 const folder = mkdtempSync(join(tmpdir(), 'pack-'))
 try {
   const program = join(folder, 'ostrel-launcher/dist')
-  // It would be offered to its own players for ever.
+  // The launcher compares its built-in version with that of the release. If they differ, it would offer the update again and again.
   if (!readFileSync(join(options.program, 'main/main.js'), 'utf8').includes(`version: "${options.version}"`)) {
     throw new Error(`The built program is another version than ${options.version}. Set "version" in package.json, and build it anew.`)
   }
@@ -45,27 +45,27 @@ try {
   rmSync(folder, { recursive: true, force: true })
 }
 
-/** Everything that the launcher reads while it runs: nothing to compile, and no libraries of other systems. */
+/** Copies all files that the launcher reads at run time, without sources of native code and libraries for other systems. */
 function copyProgram(built, target) {
   const own = `${process.platform}-${process.arch}`
   const isOfOther = (path) => basename(dirname(path)) === 'prebuilds' && basename(path) !== own
-  // Linux has its tray without such a program.
+  // On Linux, the tray icon needs no extra program.
   const trayProgram = { windows: 'tray_windows_release.exe', osx: 'tray_darwin_release' }[os]
   const isOtherTray = (path) => basename(dirname(path)) === 'traybin' && basename(path) !== trayProgram
   const filter = (path) => !/\.(map|[ch]|cc|cpp|d\.ts)$/.test(path) && !isOfOther(path) && !isOtherTray(path)
   for (const part of ['main', 'bridge', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
   for (const path of findPackages(packagesWithFiles, root)) cpSync(path, join(target, relative(root, path)), { recursive: true, filter })
-  // It is published without the right to run, and the launcher may not be allowed to change its own folder.
+  // The package contains the program without execute permission, and users may lack the right to change that.
   if (os === 'osx') chmodSync(join(target, 'node_modules/systray2/traybin', trayProgram), 0o755)
-  // Without it, the runtime would take the program for one of an older kind.
+  // Without this file, Node would load the program's scripts as CommonJS modules.
   writeFileSync(join(target, 'package.json'), JSON.stringify({ type: 'module' }))
 }
 
-/** The folders of these packages and of all that they need, as seen from a folder. */
+/** Returns the folders of packages and all their dependencies, as Node finds them from a folder. */
 function findPackages(names, from, found = new Set()) {
   for (const name of names) {
     const path = findPackage(name, from)
-    // What is made for another system is not installed.
+    // Optional packages for other systems are not installed.
     if (!path || found.has(path)) continue
     found.add(path)
     const { dependencies, optionalDependencies } = readJson(join(path, 'package.json'))
@@ -80,7 +80,7 @@ function findPackage(name, from) {
   return from === root ? undefined : findPackage(name, dirname(from))
 }
 
-/** What the update host serves: the description of the release, and its archive with a digest and a packed form. */
+/** Writes the files for the update server: the description of the release, and the archive with its digest and a compressed copy. */
 async function writeUpdate(program, version, target) {
   const name = files.getArchiveName(version, os, process.arch)
   const archive = join(target, os, version, name)
@@ -98,14 +98,14 @@ async function writeUpdate(program, version, target) {
 
   const description = join(target, 'auto', `latest-${files.PLATFORM_WORDS[os]}.json`)
   const earlier = existsSync(description) ? readJson(description) : {}
-  // Each kind of processor has an archive of its own, packed on such a machine.
+  // Archives for other architectures are packed on other machines, so existing entries of the same version are kept.
   const others = earlier.version === version ? earlier.assets.filter((asset) => asset.name !== name) : []
   const assets = [...others, { name, browser_download_url: `../${os}/${version}/${name}` }]
   mkdirSync(dirname(description), { recursive: true })
   writeFileSync(description, JSON.stringify({ tag_name: version, version, published_at: new Date().toISOString(), assets }, null, 2))
 }
 
-/** The launcher as a player gets it: with the runtime, and something to click. */
+/** Writes the archive for users: the launcher with Node and a program or script to start it. */
 function writeArchive(launcher, version, target) {
   const needsLibraries = Object.entries(process.config.variables).some(([name, value]) => name.startsWith('node_shared') && value === true)
   if (needsLibraries) throw new Error('This Node.js needs libraries of this machine, so players cannot use it. Take one from nodejs.org.')
@@ -113,14 +113,14 @@ function writeArchive(launcher, version, target) {
   writeStarter(launcher)
   copyLicenses(join(launcher, 'licenses'))
   const archive = join(target, `ostrel-launcher-${version}-${os}-${process.arch}.${os === 'windows' ? 'zip' : 'tar.gz'}`)
-  // The shell of Git for Windows brings a tar that writes no zip.
+  // Git for Windows puts another tar on the path, which cannot write zip archives.
   const tar = os === 'windows' ? join(process.env.WINDIR, 'System32/tar.exe') : 'tar'
-  // The kind of the archive follows from its name.
+  // `-a` selects the format by the archive's extension.
   const { status } = spawnSync(tar, ['-acf', archive, '-C', dirname(launcher), basename(launcher)], { stdio: 'inherit' })
   if (status !== 0) throw new Error(`${archive} could not be written. What tar says above tells why.`)
 }
 
-/** Those of packages stand where their code does: in a folder of their own, or in the licenses.md of what was built of them. */
+/** Copies the licences of Node and the fonts. Other packages have theirs next to their code, or in the built `licenses.md`. */
 function copyLicenses(target) {
   const [runtime, home] = [dirname(process.execPath), dirname(dirname(process.execPath))]
   const ofRuntime = [runtime, home, join(home, 'share/doc/nodejs')].map((folder) => join(folder, 'LICENSE')).find(existsSync)
@@ -136,7 +136,7 @@ function copyMaps(built, target) {
   for (const part of ['main', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
 }
 
-/** Players keep this Node for as long as they keep the launcher, and nobody else mends it for them. */
+/** Describes the packed version of Node, with a warning if it gets no security fixes any more: users keep it as long as the launcher. */
 function describeRuntime() {
   const [major] = process.versions.node.split('.')
   const end = { 20: '2026-04-30', 21: '2024-06-01', 22: '2027-04-30', 23: '2025-06-01', 24: '2028-04-30', 25: '2026-06-01', 26: '2029-04-30' }[major]
@@ -147,13 +147,13 @@ function describeRuntime() {
 function writeStarter(launcher) {
   if (os === 'windows') return compileStarter(join(launcher, 'Ostrel Launcher.exe'))
   const file = join(launcher, os === 'osx' ? 'Ostrel Launcher.command' : 'ostrel-launcher')
-  // People put links to it on their desktop. macOS has no such option in its older versions, nor links that start programs.
+  // Resolves symbolic links, such as on the desktop. Older versions of macOS have no `readlink -f`, and no links that start programs.
   const own = os === 'linux' ? '$(readlink -f "$0")' : '$0'
   writeFileSync(file, `#!/bin/sh\nfolder=$(cd "$(dirname "${own}")" && pwd)\nexec "$folder/node" "$folder/dist/main/start.mjs" "$@"\n`)
   chmodSync(file, 0o755)
 }
 
-/** With the compiler that is part of every Windows. */
+/** Uses the C# compiler that is part of every Windows. */
 function compileStarter(target) {
   const compiler = join(process.env.WINDIR, 'Microsoft.NET/Framework/v4.0.30319/csc.exe')
   const icon = join(root, 'runtime/windows/icons/light.ico')

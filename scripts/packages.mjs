@@ -1,19 +1,19 @@
-// Keeps the installed packages equal to those of the lock file.
+// Keeps the installed packages in line with the lock file.
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { renameSync } from '../runtime/files/rename.js'
 import { runProgram } from './runProgram.mjs'
 
-/** npm is a script, which Windows only starts with a shell. */
+/** On Windows, npm is a script and can only be started by a shell. */
 const options = { shell: process.platform === 'win32' }
 
-/** Installs the packages of a folder's lock file when they are missing or of other versions. */
+/** Installs the packages of a folder's lock file if some are missing or have another version. */
 export async function installPackages(owner = '.') {
   const [lockFile, target] = [join(owner, 'package-lock.json'), join(owner, 'node_modules')]
   if (arePackagesInstalled(lockFile, target)) return
   console.log('Installing packages')
-  // What was there stays until the new packages are whole.
+  // The old packages are replaced only after the new ones were installed successfully.
   const folder = 'dist/.packages'
   try {
     mkdirSync(folder, { recursive: true })
@@ -31,7 +31,7 @@ export async function installPackages(owner = '.') {
   }
 }
 
-/** Installs packages for themselves into a folder. @param wanted each with its version and its digest, by its name */
+/** Installs single packages into a folder of their own. @param wanted version and digest of each package, by name */
 export async function installApart(folder, wanted) {
   const dependencies = Object.fromEntries(Object.entries(wanted).map(([name, { version }]) => [name, version]))
   const packages = { '': { dependencies }, ...Object.fromEntries(Object.entries(wanted).map(([name, entry]) => [`node_modules/${name}`, entry])) }
@@ -41,10 +41,10 @@ export async function installApart(folder, wanted) {
   await installPackages(folder)
 }
 
-// Every package brings its programs ready made. For a rare processor npm would compile them, and fail without a compiler.
+// Without install scripts: all packages contain prebuilt programs. On rare architectures, the scripts would need a compiler.
 const install = (cwd) => runProgram('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { ...options, cwd })
 
-/** The lock file names no registry. Without addresses npm asks for that of each package, which takes as long as all the rest. */
+/** Adds the download URLs that the lock file lacks. Otherwise, npm first requests each package's metadata, which doubles the time. */
 function readLockWithAddresses(lockFile) {
   const lock = JSON.parse(readFileSync(lockFile, 'utf8'))
   const registry = execFileSync('npm', ['config', 'get', 'registry'], { ...options, encoding: 'utf8' })
@@ -58,12 +58,12 @@ function readLockWithAddresses(lockFile) {
 }
 
 function arePackagesInstalled(lockFile, target) {
-  // npm notes here what it has really put into the folder.
+  // npm records the packages that it really installed in this file.
   const record = join(target, '.package-lock.json')
   if (!existsSync(record)) return false
   const installed = readPackages(record)
   return Object.entries(readPackages(lockFile)).every(
-    // The empty path is the launcher itself; optional packages are left out where the system cannot use them.
+    // The empty path is the launcher itself. Optional packages are not installed on systems that do not support them.
     ([path, { version, optional }]) => path === '' || installed[path]?.version === version || (optional && !installed[path]),
   )
 }

@@ -1,5 +1,5 @@
-// Gets what a bare clone lacks, packages and programs: node scripts/prepare.mjs start|test|windows
-// It runs before anything is installed, so it uses nothing but Node.
+// Installs the packages and programs that a fresh clone lacks: node scripts/prepare.mjs start|test|windows
+// This script runs before any package is installed, so it uses only Node.
 import { installPackages } from './packages.mjs'
 import { installPrograms } from './programs.mjs'
 
@@ -10,7 +10,7 @@ if (major < 20 || (major === 20 && minor < 19)) {
 }
 
 process.chdir(`${import.meta.dirname}/..`)
-// An installation that is cut off, since another has failed, would leave the system in disorder.
+// Waits for both installations even if one fails: an interrupted apt-get would leave the system in a broken state.
 for (const { reason } of await Promise.allSettled([installPackages(), installPrograms(process.argv[2])])) {
   if (!reason) continue
   console.error(reason.message)

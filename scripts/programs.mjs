@@ -1,4 +1,4 @@
-// Looks for the programs that the launcher and its tests need from the system.
+// Checks for the system programs that the launcher and its tests need, and installs missing ones.
 import { accessSync, constants, existsSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import { renameSync } from '../runtime/files/rename.js'
@@ -9,16 +9,16 @@ const browser = {
   package: readIfThere('/etc/os-release').includes('ID=ubuntu') ? 'chromium-browser' : 'chromium',
 }
 
-/** They make a screen where there is none. */
+/** A virtual screen and a window manager, for machines without a screen. */
 const virtualScreen = [
   { anyOf: ['Xvfb'], package: 'xvfb' },
   { anyOf: ['openbox'], package: 'openbox' },
 ]
-/** They show the file dialogs. */
+/** Programs that show file dialogs. */
 const dialogs = { anyOf: ['zenity', 'kdialog'], package: 'zenity' }
 const hasScreen = !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
-/** What tests need, on whichever system the launcher runs. */
+/** Programs for the tests on every system. */
 const testTools = [
   browser,
   ...virtualScreen,
@@ -30,7 +30,7 @@ const testTools = [
   { anyOf: ['unzip'], package: 'unzip' },
 ]
 
-/** What must be on the search path, and the Debian package that brings it. */
+/** Programs that have to be on the PATH, each with its Debian package. */
 const needs = {
   start: [browser, dialogs, ...(hasScreen ? [] : virtualScreen)],
   test: [
@@ -41,7 +41,7 @@ const needs = {
     { anyOf: ['dbus-daemon'], package: 'dbus-daemon' },
     { anyOf: ['zenity'], package: 'zenity' },
     { anyOf: ['gnome-keyring-daemon'], package: 'gnome-keyring' },
-    // Not meant to be called by users, so it lies beside the search path.
+    // Not on the PATH itself, as users do not call this program.
     { anyOf: ['../lib/openssh/sftp-server'], package: 'openssh-sftp-server' },
   ],
   windows: [
@@ -53,12 +53,12 @@ const needs = {
   ],
 }
 
-/** Packages for the networks of the tests. Installed, some would run as services from then on, so they are only unpacked. */
+/** Packages for the tests' virtual networks. They are only unpacked, as installing them would start some as services. */
 const unpacked = ['coturn', 'iproute2', 'miniupnpd-nftables', 'nftables']
 
-/** Installs what is missing where that needs no question; elsewhere fails with the command that does it. */
+/** Installs missing programs if apt-get can do so without a password. Otherwise, fails with the command that the user has to run. */
 export async function installPrograms(purpose) {
-  // On Windows and macOS the launcher finds its browser in the places where those keep programs.
+  // On Windows and macOS, the launcher searches the usual folders for its browser.
   if (process.platform !== 'linux') return
   await installMissing(
     needs[purpose].filter((need) => !need.anyOf.some(isOnPath)),
@@ -78,13 +78,13 @@ async function installMissing(missing, purpose) {
   await run('apt-get', ['install', '-q', '-y', '--no-install-recommends', ...packages])
 }
 
-/** Puts them there with the libraries that the system lacks. Where that cannot be done, the tests that need them are skipped. */
+/** Unpacks packages with the libraries that the system lacks. If that fails, the tests that need them are skipped. */
 async function unpackPrograms(folder) {
   if (existsSync(folder) || !isOnPath('apt-get')) return
   console.log(`Unpacking ${unpacked.join(', ')}`)
   const archives = resolve(`${folder}.new/archives`)
   mkdirSync(join(archives, 'partial'), { recursive: true })
-  // Nothing is installed, so this neither needs the administrator nor waits for another installation.
+  // Downloading works without root, and need not wait for another installation's lock.
   const options = ['-o', `Dir::Cache::archives=${archives}/`, '-o', 'Debug::NoLocking=1', '-o', 'Acquire::Retries=0']
   const download = () => run('apt-get', ['install', '-qq', '-y', '--no-install-recommends', '--download-only', ...options, ...unpacked])
   try {
@@ -92,7 +92,7 @@ async function unpackPrograms(folder) {
       await download()
     } catch (error) {
       if (process.getuid() !== 0) throw error
-      // The list of packages may be missing, or name versions that have gone.
+      // The package lists may be missing or outdated.
       await run('apt-get', ['update', '-q'])
       await download()
     }

@@ -1,4 +1,4 @@
-// Draws the launcher's pictures anew into runtime/windows/icons. Run it after a change of the drawing; it needs rsvg-convert.
+// Renders the launcher's icons into `runtime/windows/icons`. Run this script after a change of the drawing. It needs rsvg-convert.
 import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
@@ -6,13 +6,13 @@ import pngToIco from 'png-to-ico'
 
 const folder = resolve(import.meta.dirname, '../runtime/windows/icons')
 
-/** For light and dark system colours: the tile from top to bottom, then the block's lid, left side and right side. */
+/** Colours for light and dark systems: the background from top to bottom, and the three visible sides of the block. */
 const colours = {
   light: { tile: ['#ffffff', '#dfe7ee'], lid: '#f5a524', left: '#1fae92', right: '#0f7466' },
   dark: { tile: ['#2b3442', '#171c25'], lid: '#ffd166', left: '#26c6a6', right: '#14907c' },
 }
 
-/** A block whose lid takes off. */
+/** Draws a block with a lid that floats above it. */
 const drawBlock = ({ lid, left, right }) => `
   <g stroke-width="8" stroke-linejoin="round">
     <path d="M67 103v70l61 35v-70z" fill="${left}" stroke="${left}"/>
@@ -33,6 +33,6 @@ for (const [name, palette] of Object.entries(colours)) {
   const icon = drawTile(palette.tile) + drawBlock(palette)
   writeFileSync(join(folder, `${name}@256x256.png`), render(icon, 256))
   writeFileSync(join(folder, `${name}.ico`), await pngToIco([16, 32, 48, 64].map((size) => render(icon, size))))
-  // In the tray, the bare block fills its small place.
+  // Without the background, the block is larger in the small tray icon.
   writeFileSync(join(folder, `${name}@tray.png`), render(drawBlock(palette), 64, '40 40 176 176'))
 }

@@ -1,4 +1,4 @@
-// Builds the program, checks types and style and runs all tests. The last line tells how many checks and tests passed and failed.
+// Builds the program, checks types and style, and runs all tests. The last line of output is a summary.
 import { colors, count, finish, run, test } from './testRun.mjs'
 
 const [isBuilt, ...checks] = await Promise.all([
@@ -10,7 +10,7 @@ const [isBuilt, ...checks] = await Promise.all([
 checks.forEach(count)
 
 if (isBuilt) {
-  // The journeys need the other cores: in a window, nothing may come late.
+  // Half of the cores stay free for the journeys, whose windows have to respond in time.
   await Promise.all([test(['--project', 'journeys']), test(['--project', 'unit', '--maxWorkers=50%'])])
 } else {
   console.error('The program could not be built, so no journey was made.')

@@ -1,4 +1,4 @@
-// One run of checks and tests: starts them, counts what they find, and tells it in the last line.
+// Runs checks and tests, counts their results, and prints a summary as the last line.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
@@ -6,10 +6,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** After so many seconds a step counts as hanging. On a slow machine, either half of the tests takes many minutes. */
+/** Timeout for a step, in seconds. On a slow machine, unit tests and journeys each take many minutes. */
 const LIMIT = '1800'
 
-/** How a Node is started, and what it calls a file. One that cannot write to pipes has an `outputFile`. */
+/** How to start Node, and how to convert a path for it. `outputFile` is set if this Node cannot write to pipes. */
 const THIS_NODE = { command: [process.execPath], env: process.env, toPath: (path) => path }
 
 export const colors = process.stdout.isTTY ? ['--color'] : []
@@ -17,7 +17,7 @@ export const colors = process.stdout.isTTY ? ['--color'] : []
 let passed = 0
 let failed = 0
 let skipped = 0
-/** The tests that passed only at their second try. */
+/** Tests that failed first and passed when they were repeated. */
 const triedAgain = []
 
 const running = new Set()
@@ -29,10 +29,10 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   })
 }
 
-/** Runs one of the package's programs and tells whether it succeeded. */
+/** Runs a script with Node, and returns whether it succeeded. */
 export async function run(args, { command, env, outputFile } = THIS_NODE) {
   if (isInterrupted) return false
-  // Not to the terminal itself, since several that redraw the screen would do so over each other.
+  // The output goes through this process: several programs that redraw the terminal themselves would overwrite each other.
   const output = outputFile ? openSync(outputFile, 'w') : 'pipe'
   const child = spawn('timeout', ['-k', '10', LIMIT, ...command, ...args], { env, stdio: ['ignore', output, output] })
   if (outputFile) closeSync(output)
@@ -43,19 +43,19 @@ export async function run(args, { command, env, outputFile } = THIS_NODE) {
   const closed = once(writer, 'close')
   const [code] = await once(child, 'exit')
   running.delete(child)
-  // Somebody whom it left behind may hold its output open.
+  // A process that the script left running may keep the output open.
   await Promise.race([closed, sleep(1000)])
   if (code === 124 || code === 137) console.error(`"${args.join(' ')}" hung, and was ended.`)
   return code === 0
 }
 
-/** Counts a step that is no test. */
+/** Counts the result of a check that is not a test. */
 export function count(succeeded) {
   if (succeeded) passed++
   else failed++
 }
 
-/** Runs the tests that these options of Vitest choose. */
+/** Runs the tests that the given options of Vitest select. */
 export async function test(options, node = THIS_NODE) {
   const folder = mkdtempSync(join(tmpdir(), 'tests-'))
   try {
@@ -68,7 +68,7 @@ export async function test(options, node = THIS_NODE) {
     triedAgain.push(...tests.filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length > 0))
     passed += numPassedTests
     skipped += numPendingTests
-    // A test file that cannot be read, or an error outside every test, fails the run without a failed test.
+    // A test file that cannot be loaded, or an error outside of any test, makes the run fail without a failed test.
     failed += numFailedTests || (succeeded && numPassedTests > 0 ? 0 : 1)
   } catch (error) {
     console.error(`The tests of "${options.join(' ')}" gave no results: ${error.message}`)

@@ -1,5 +1,5 @@
-// Leads what a player's log says of the built program back to its source: npm run trace -- FILE, or with the log as its input.
-// For a packed launcher, MAPS names its folder in dist/release/maps.
+// Replaces positions in built scripts by those in their sources, in a user's log: npm run trace -- FILE, or with the log as input.
+// For a packed launcher, set MAPS to its folder in dist/release/maps.
 import { readFileSync } from 'node:fs'
 import { SourceMap } from 'node:module'
 import { join, resolve } from 'node:path'
@@ -8,7 +8,7 @@ import { walkFolderSync } from '../runtime/files/walkFolder.js'
 const built = resolve(process.env.MAPS ?? 'dist')
 const log = readFileSync(process.argv[2] ?? 0, 'utf8')
 
-/** By the names of the scripts, each of which has a digest of its own. */
+/** Paths of the source maps by the names of the scripts, which contain a digest and so are unique. */
 const maps = new Map()
 for (const part of ['main', 'renderer']) {
   for (const { parentPath, name } of walkFolderSync(join(built, part))) {
@@ -16,7 +16,7 @@ for (const part of ['main', 'renderer']) {
   }
 }
 
-/** "Save-Cg2NSutI.js:1:3769", with whatever address stands before it. */
+/** A position such as "Save-Cg2NSutI.js:1:3769", with any path or URL in front. */
 const PLACE = /(?:[\w+.-]+:\/\/\/?)?[^\s()'"]*?([\w.-]+\.m?js):(\d+):(\d+)/g
 
 process.stdout.write(

@@ -1,15 +1,15 @@
-// Checks the types of every part under the rules that hold for it.
+// Checks the types of all parts. Each part has its own compiler options.
 import { spawn } from 'node:child_process'
 import { resolve as resolvePath } from 'node:path'
 
-/** What each check has found out, so that the next one only looks at what has changed. */
+/** Folder with the results of the last check, so that the compiler checks only changed files. */
 const memory = 'node_modules/.cache/types'
 
 const checks = [
   ['tsc', '-p', 'shared'],
   ['tsc', '-p', '.'],
   ['vue-tsc', '-p', 'ui'],
-  // Tests may use Node, and pages must not.
+  // Tests of pages may use Node's types, the pages themselves may not.
   ['vue-tsc', '-p', 'ui/tsconfig.tests.json'],
 ]
 

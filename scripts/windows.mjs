@@ -1,4 +1,4 @@
-// Runs tests on Windows' own Node, under Wine. Its arguments go to Vitest, such as part of a file's name.
+// Runs tests with Node for Windows, under Wine. Arguments are passed on to Vitest, such as a part of a file's name.
 import { startWine } from '../tests/wine/startWine.mjs'
 import { count, finish, run, test } from './testRun.mjs'
 

@@ -3,7 +3,7 @@ using System.Diagnostics;
 using System.IO;
 using System.Runtime.InteropServices;
 
-/// <summary>What players click on Windows. The runtime is a program of the console, and by itself would open one.</summary>
+/// <summary>Program with which users start the launcher on Windows. Starting node.exe directly would open a console window.</summary>
 static class WindowsStarter
 {
     [DllImport("user32.dll", CharSet = CharSet.Unicode)]
@@ -14,7 +14,7 @@ static class WindowsStarter
         string folder = AppDomain.CurrentDomain.BaseDirectory;
         string script = Path.Combine(folder, "dist", "main", "start.mjs");
         string runtime = Path.Combine(folder, "node.exe");
-        // Of an archive that is only opened, Windows unpacks nothing but the program that is clicked.
+        // If the user starts this program from within the archive, Windows extracts only this one file.
         if (!File.Exists(runtime) || !File.Exists(script))
         {
             MessageBox(IntPtr.Zero, "Please unpack the whole archive first, then start the launcher from its new folder.", "Ostrel Launcher", 0x30);
@@ -23,12 +23,12 @@ static class WindowsStarter
         ProcessStartInfo start = new ProcessStartInfo(runtime, "\"" + script + "\"" + GetArguments());
         start.UseShellExecute = false;
         start.CreateNoWindow = true;
-        // Shortcuts and links are to start the launcher in this way, too.
+        // The launcher needs this path to create shortcuts and links that start it in the same way.
         start.EnvironmentVariables["TARQ_STARTER"] = typeof(WindowsStarter).Assembly.Location;
         Process.Start(start);
     }
 
-    /// <summary>All that follows the program's own name, just as it was written: so nothing needs to be quoted anew.</summary>
+    /// <summary>Returns the arguments exactly as they were written, so that they need not be quoted again.</summary>
     static string GetArguments()
     {
         string line = Environment.CommandLine;

@@ -1,26 +1,26 @@
-// Writes runtime/game/natives/natives.json: what takes the place of native libraries on processors that the game does not
-// know. Run it with the published version file of 1.19.3, the first version that brings builds for ARM:
+// Writes `runtime/game/natives/natives.json`: replacements for native libraries on processors that the game does not support.
+// Its argument is the published JSON file of 1.19.3, the first version with libraries for ARM:
 //   node scripts/writeNatives.mjs 1.19.3.json
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 const CENTRAL = 'https://repo1.maven.org/maven2/'
 const MODULES = ['lwjgl', 'lwjgl-freetype', 'lwjgl-glfw', 'lwjgl-jemalloc', 'lwjgl-openal', 'lwjgl-opengl', 'lwjgl-stb', 'lwjgl-tinyfd']
-/** With these versions, an entry of the version file names the natives of all systems. */
+/** Versions of LWJGL for which one entry of the version's file lists the native libraries of all systems. */
 const OLD = ['3.1.6', '3.2.1', '3.2.2']
-/** With these, each system has an entry of its own. */
+/** Versions of LWJGL with a separate entry for each system. */
 const NEW = ['3.3.1', '3.3.2', '3.3.3']
 
 const published = new Map(JSON.parse(readFileSync(process.argv[2], 'utf8')).libraries.map(({ name, downloads }) => [name, { name, downloads }]))
 
-/** A library of which no digest is known here: the launcher then only checks that it is whole. */
+/** Entry for a library on Maven Central without a known digest. The launcher then only checks that the archive is complete. */
 function atCentral(name) {
   const [group, artifact, version, classifier] = name.split(':')
   const path = `${group.replaceAll('.', '/')}/${artifact}/${version}/${[artifact, version, classifier].filter(Boolean).join('-')}.jar`
   return { name, downloads: { artifact: { path, url: CENTRAL + path, sha1: '', size: -1 } } }
 }
 
-/** macOS and Windows: the game's own builds for ARM, which came with 1.19, serve the versions before it. */
+/** Replaces libraries on macOS and Windows: older versions get the ARM libraries that the game has since 1.19. */
 function replaceByPublished(system) {
   const rows = {}
   const replace = (key, name) => published.has(name) && (rows[key] = published.get(name))
@@ -40,13 +40,13 @@ function replaceByPublished(system) {
   return rows
 }
 
-/** Linux: LWJGL itself is built for these processors. Its Java part and its natives have to be of one version. */
+/** Replaces libraries on Linux by LWJGL's own builds. The Java part is replaced too, as its version has to match the native one. */
 function replaceByLwjgl(classifier, getVersion) {
   const rows = {}
   for (const version of [...OLD, ...NEW]) {
     const target = getVersion(version)
     for (const module of MODULES) {
-      // Freetype came with 3.3.2.
+      // LWJGL has the module for Freetype since 3.3.2.
       if (module === 'lwjgl-freetype' && !['3.3.2', '3.3.3'].includes(version)) continue
       const name = `org.lwjgl:${module}:${version}`
       if (target !== version) rows[name] = atCentral(`org.lwjgl:${module}:${target}`)
@@ -60,10 +60,10 @@ const onArm = (version) => (version === '3.3.3' ? version : '3.3.2')
 const natives = {
   'osx-arm64': replaceByPublished('macos'),
   'windows-arm64': replaceByPublished('windows'),
-  // What has no replacement is known all the same.
+  // Null marks a library as known although it has no replacement.
   'linux-arm64': { ...replaceByLwjgl('natives-linux-arm64', onArm), 'net.java.jinput:jinput-platform:2.0.5:natives': null },
   'linux-arm32': replaceByLwjgl('natives-linux-arm32', onArm),
-  // The first version that is built for this processor.
+  // 3.3.4 is the first version with builds for RISC-V.
   'linux-riscv64': replaceByLwjgl('natives-linux-riscv64', () => '3.3.4'),
 }
 const writeTable = ([platform, rows]) => {

@@ -1,10 +1,10 @@
 import { findSource, readImports, root } from './imports.js'
 
-// Of two files that import each other, neither can be understood without the other. Types count too.
+// ESLint rule against circular imports, including imports of types: two files that import each other can only be understood together.
 
 /**
- * The files on the way from one to another, both included; nothing when there is none.
- * @param seen those from which no way leads there
+ * Returns the chain of imports from one file to another, including both, or undefined.
+ * @param seen files that were already searched without success
  */
 function findWay(from, to, seen) {
   if (from === to) return [to]

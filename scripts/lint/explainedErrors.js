@@ -1,20 +1,20 @@
 import { errorTexts } from '../../ui/shell/notifications/errorTexts.js'
 import { readTexts } from './texts.js'
 
-// Pages tell an error by the text under its name. Without one, players of every language would read its message in English.
+// ESLint rule: errors that pages show need a text in `locales/`. Otherwise, all users would see the English message.
 
 function hasText(name) {
   const { errors, launchBlocked } = readTexts().texts
   return [errors, launchBlocked, errorTexts].some((texts) => Object.hasOwn(texts, name))
 }
 
-/** What an error may be called: `isGone ? 'X' : 'Y'` can be either. A name that comes from elsewhere is checked there. */
+/** Possible names of an error: `isGone ? 'X' : 'Y'` gives both. A name from a variable is checked where the variable gets its value. */
 function listNames(node) {
   if (node?.type === 'ConditionalExpression') return [...listNames(node.consequent), ...listNames(node.alternate)]
   return typeof node?.value === 'string' ? [node] : []
 }
 
-/** Whether the error only goes into a log, which nobody translates. */
+/** Whether the error is only written to the log, which is not translated. */
 const isLogged = ({ parent }) => parent.type === 'CallExpression' && ['error', 'warn'].includes(parent.callee.property?.name)
 
 export default {
@@ -37,7 +37,7 @@ export default {
       'NewExpression[callee.name="AnyError"]'(node) {
         if (!isLogged(node)) check(node.arguments[0])
       },
-      /** Pages know an exception by the type that it carries. */
+      /** Pages find the text of an exception by its `type`. */
       'NewExpression[callee.name=/^(?!Cancelled).+Exception$/]'(node) {
         const type = node.arguments[0]?.properties?.find(({ key }) => key?.name === 'type')
         if (!isLogged(node)) check(type?.value)

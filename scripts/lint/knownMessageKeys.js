@@ -1,8 +1,8 @@
 import { readTexts } from './texts.js'
 
-// Pages name their texts by keys of locales/en.yaml. A wrong key would only show when somebody opens that page.
+// ESLint rule: keys of texts have to exist in `locales/en.yaml`. Otherwise, a wrong key would be noticed only on the page itself.
 
-/** The parts of an expression that are texts: `a ? 'x' : 'y'` can be either. */
+/** Strings that are possible values of an expression: `a ? 'x' : 'y'` gives both. */
 function listTexts(node) {
   if (node?.type === 'ConditionalExpression') return [...listTexts(node.consequent), ...listTexts(node.alternate)]
   if (node?.type === 'LogicalExpression') return [...listTexts(node.left), ...listTexts(node.right)]
@@ -10,7 +10,7 @@ function listTexts(node) {
   return isText ? [node] : []
 }
 
-/** A text with gaps, such as `ago.${unit}`, is right when some key fits it. */
+/** Whether a key exists. A template such as `ago.${unit}` is accepted if it matches any key. */
 function isKnown(node) {
   const { keys } = readTexts()
   if (node.type !== 'TemplateLiteral') return keys.includes(node.value)
@@ -19,7 +19,7 @@ function isKnown(node) {
   return keys.some((key) => pattern.test(key))
 }
 
-/** Whether a word that stands anywhere, such as in a table, can only be meant as a key, and is none. */
+/** Whether a string outside of a translation call, such as in a table, looks like a key but does not exist. */
 function isMisspelt(word) {
   const { texts, keys } = readTexts()
   const [group, ...names] = word.split('.')

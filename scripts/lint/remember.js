@@ -1,11 +1,11 @@
 import { statSync } from 'node:fs'
 
-// Editors keep the linter running for hours. What it has read once would let it refuse a text or an export that has come since.
+// Caches for the linter's rules. Editors keep the linter running for hours, so cached results have to expire.
 
-/** For so many milliseconds it takes for granted that nothing has changed: in one run over all files, each asks for the same. */
+/** Time for which a result is reused without a check, in ms. In a run over all files, every file asks for the same results. */
 const INTERVAL = 1000
 
-/** Keeps what a function finds out, and after a while lets it look again, with what it found last. */
+/** Caches the results of a function by its argument. After `INTERVAL`, the function is called again with its last result. */
 export function remember(find) {
   const known = new Map()
   return (key) => {
@@ -17,7 +17,7 @@ export function remember(find) {
   }
 }
 
-/** Keeps what a function reads out of a file until that file changes. */
+/** Caches the result of reading a file until the file changes. */
 export function rememberFile(read) {
   const find = remember((file, last) => {
     const changed = statSync(file, { throwIfNoEntry: false })?.mtimeMs

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 
 const importing = (source: string) => `import '${source}'`
 
-/** For each rule, and for each folder that it holds for, a line that it is there to refuse. */
+/** For each rule and each folder to which it applies, a line of code that the rule has to report. */
 const REFUSED: [rule: string, file: string, line: string][] = [
   ['project/circles', 'runtime/files/copyFile.ts', importing('./copyPassively.ts')],
   ['project/used-exports', 'shared/util/fileNames.ts', 'export const nobodyTakesThis = 1'],

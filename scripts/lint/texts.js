@@ -9,7 +9,7 @@ const read = rememberFile((file) => {
   return { texts, keys: listKeys(texts) }
 })
 
-/** The texts of pages as locales/en.yaml has them, and their keys ("home.title"). */
+/** Returns the content of `locales/en.yaml`, and its keys ("home.title"). */
 export const readTexts = () => read(join(root, 'locales/en.yaml'))
 
 function listKeys(texts, prefix = '') {

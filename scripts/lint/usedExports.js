@@ -3,20 +3,20 @@ import { walkFolderSync } from '../../runtime/files/walkFolder.js'
 import { findSource, readImports, root } from './imports.js'
 import { remember } from './remember.js'
 
-// What is built but joined nowhere looks like a part of the program, and costs whoever reads or changes it.
+// ESLint rule against exports and components that are never used.
 
-/** All that may import something. */
+/** All files of the project that may contain imports. */
 function listScripts() {
   const folders = ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']
   const files = folders.flatMap((folder) => [...walkFolderSync(join(root, folder))].map(({ parentPath, name }) => join(parentPath, name)))
   return [join(root, 'vitest.config.ts'), ...files.filter((file) => /\.(ts|vue|js|mjs)$/.test(file))]
 }
 
-/** Who takes what of each file. */
+/** For each file, the names that others import from it, and the texts of files that import it as a whole. */
 const findUses = remember(() => {
-  /** The names that others import from each file. */
+  /** Names that are imported from each file. */
   const taken = new Map()
-  /** The texts of those who import a file as a whole, so that only they can tell what they use of it. */
+  /** Texts of the scripts that import a file as a whole. An export counts as used if its name occurs in one of them. */
   const readers = new Map()
   const add = (map, file, value) => map.set(file, [...(map.get(file) ?? []), value])
 
@@ -36,7 +36,7 @@ function isUsed(file, name) {
   return taken.get(file)?.includes(name) || readers.get(file)?.some((text) => new RegExp(`\\b${name}\\b`).test(text))
 }
 
-/** The names that an exported declaration brings. */
+/** Names that an exported declaration defines. */
 function listNames({ id, declarations = [] }) {
   return id ? [id] : declarations.flatMap(({ id }) => (id.type === 'ObjectPattern' ? id.properties.map(({ value }) => value) : [id]))
 }
@@ -52,7 +52,7 @@ export default {
   },
   create(context) {
     const file = context.filename
-    // What such a file tells is about the packages of others.
+    // Declaration files describe other packages.
     if (file.endsWith('.d.ts')) return {}
     return {
       Program(node) {

@@ -1,12 +1,12 @@
 import { dirname, join, relative, resolve, sep } from 'node:path'
 
-/** The folders of runtime/ and of ui/ from the top. Each stands on those below it and knows nothing of those above. */
+/** Subfolders of `runtime/` and `ui/`, from top to bottom. A file may only import from its own subfolder and those below. */
 const WINGS = {
   runtime: ['app', 'windows', 'peers', 'modpacks', 'instances', 'game', 'market', 'resources', 'accounts', 'network', 'core', 'formats', 'files'],
   ui: [
     'build',
     'window',
-    // The pages and their dialogs
+    // Pages and their dialogs
     'home',
     'store',
     'me',
@@ -28,13 +28,13 @@ const WINGS = {
     'apps',
     'account',
     'update',
-    // What pages share
+    // Parts that several pages share
     'theme',
     'launch',
     'market',
     'content',
     'instance',
-    // The ground
+    // Basic parts of all pages
     'shell',
     'messages',
     'kit',
