@@ -4,13 +4,14 @@ import { vSharedTooltip } from './vSharedTooltip.ts'
 
 const { isShown, stack } = useSharedTooltipState()
 
-/** An element on a page, 10 x 10 in size. */
+/** An element in the side bar, 10 x 10 in size. */
 class TestElement extends EventTarget {
   constructor(text: string) {
     super()
     this.call('mounted', text)
   }
   getBoundingClientRect = () => ({ left: 0, top: 0, width: 10, height: 10 })
+  closest = () => ({ getBoundingClientRect: () => ({ left: 0, width: 96 }) })
   call(hook: 'mounted' | 'unmounted', value = '') {
     vSharedTooltip[hook]!(this as never, { value, modifiers: { right: true } } as never, null!, null!)
   }
@@ -26,12 +27,12 @@ const shown = () => isShown.value && stack.value.at(-1)?.text
 
 beforeEach(() => void vi.useFakeTimers())
 
-test('the innermost element under the pointer shows its tooltip, as long as it is there', () => {
+test('the innermost element under the pointer shows its tooltip beside the bar, as long as it is there', () => {
   const outer = new TestElement('outer')
   const inner = new TestElement('inner')
   outer.point('pointerenter')
   inner.point('pointerenter')
-  expect([shown(), stack.value[1].x, stack.value[1].y]).toEqual(['inner', 10, 5])
+  expect([shown(), stack.value[1].x, stack.value[1].y]).toEqual(['inner', 96, 5])
 
   inner.call('unmounted')
   vi.advanceTimersByTime(100)

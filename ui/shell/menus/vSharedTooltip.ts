@@ -55,8 +55,10 @@ function getContent(element: Element): TooltipContent {
 }
 
 function getAnchor(element: Element, direction: TooltipRequest['direction']) {
-  const { left, top, width, height } = element.getBoundingClientRect()
   const isBeside = direction === 'left' || direction === 'right'
+  const { top, height } = element.getBoundingClientRect()
+  // In the side bar, a tooltip beside its button would cover the next one.
+  const { left, width } = ((isBeside && element.closest('.v-navigation-drawer')) || element).getBoundingClientRect()
   return {
     x: left + (direction === 'left' ? 0 : direction === 'right' ? width : width / 2),
     y: top + (isBeside ? height / 2 : direction === 'bottom' ? height : 0),
