@@ -22,8 +22,8 @@ export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<voi
     ...(file.modId.toLowerCase() === 'optifine'
       ? []
       : file.enabled
-        ? [{ text: t('mod.disableName', { name: file.fileName }), icon: 'flash_off', color: 'grey', onClick: () => void disable([file]) }]
-        : [{ text: t('mod.enableName', { name: file.fileName }), icon: 'flash_on', color: 'grey', onClick: () => void enable([file]) }]),
+        ? [{ text: t('mod.disableName', { name: file.fileName }), icon: 'flash_off', onClick: () => void disable([file]) }]
+        : [{ text: t('mod.enableName', { name: file.fileName }), icon: 'flash_on', onClick: () => void enable([file]) }]),
   ]
 
   const hasFailed = ({ enabled, modId }: ModFile) => enabled && compatibility.value[modId]?.some(({ compatible }) => compatible === false)
