@@ -25,8 +25,16 @@ export function useTutorial() {
     driver({
       steps: steps.value.map((step) => ({ ...step, element: () => findWhole(step.element)! })),
       popoverClass: 'tour',
-      // The tour itself gives the focus to its first button, which ends it.
-      onPopoverRender: ({ nextButton }) => queueMicrotask(() => nextButton.focus()),
+      onPopoverRender({ previousButton, nextButton }) {
+        // The first class has the tour's own look, and the others that of the kit's buttons.
+        for (const { classList } of [previousButton, nextButton]) {
+          classList.remove('driver-popover-footer-btn')
+          classList.add('v-btn', 'v-btn--size-default', 'v-btn--density-default', 'v-btn--variant-text')
+        }
+        nextButton.classList.add('v-btn-green')
+        // The tour itself gives the focus to its first button, which ends it.
+        queueMicrotask(() => nextButton.focus())
+      },
       // Then the tour itself gives the focus to whatever had it between two of its steps.
       onDestroyed: () => queueMicrotask(() => (next ? document.querySelector<HTMLElement>(next) : origin)?.focus()),
       // Such as the results of a search that found nothing.
