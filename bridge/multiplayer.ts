@@ -2,7 +2,7 @@ import type { Multiplayer } from '#shared/bridge/globals'
 import { PeerServiceKey } from '#shared/services/keys'
 import type { PeerConnector } from '#shared/services/PeerService'
 import { Emitter } from '#shared/util/Emitter'
-import { carryLinks } from './client/carryLinks.ts'
+import { connectPlayers } from './client/connectPlayers.ts'
 import { createListenable } from './client/createListenable.ts'
 import { createServiceChannels } from './client/createServiceChannels.ts'
 import { createWindowController } from './client/createWindowController.ts'
@@ -30,4 +30,4 @@ window.multiplayer = createListenable(emitter, {
   setPreferences: (preferences) => service.call('setPreferences', preferences),
 } satisfies PeerConnector) as Multiplayer
 
-connection.on('multiplayer-browser', carryLinks)
+connection.on('multiplayer-browser', connectPlayers)

@@ -75,7 +75,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
       if (frameId === target) this.isReloading = reason === 'reload'
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') this.answerStay().catch(() => {})
+      if (type === 'beforeunload') this.answerBeforeUnload().catch(() => {})
     })
     this.page.on('window', ({ hasFocus }) => {
       this.frame.setFocused(hasFocus)
@@ -225,7 +225,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
    * Answers a page that asks to stay open (`beforeunload`). If the user closes the window, it is only hidden, and the page closes
    * it when its work is done. Reloading and `close` are not held up.
    */
-  private async answerStay() {
+  private async answerBeforeUnload() {
     const mustGo = () => this.isClosing || this.isReloading
     if (!mustGo()) await this.hide()
     await this.parts.session.send('Page.handleJavaScriptDialog', { accept: mustGo() })

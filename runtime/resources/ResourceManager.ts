@@ -5,7 +5,7 @@ import type { Resource, ResourceDomain, ResourceFile } from '#shared/resources/R
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { ResourceState } from '#shared/state/ResourceState'
 import { Inject } from '../core/registry/Inject.ts'
-import { inTurns } from './inTurns.ts'
+import { forEachWithoutBlocking } from './forEachWithoutBlocking.ts'
 import { isUnderDomainedPath } from './database/isUnderDomainedPath.ts'
 import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { selectIcons } from './database/selectIcons.ts'
@@ -178,7 +178,7 @@ export class ResourceManager {
     const { eventBus } = this.context
     // A single transaction: hundreds of them would take far longer.
     await this.#db.transaction().execute((db) =>
-      inTurns(updates, async (update) => {
+      forEachWithoutBlocking(updates, async (update) => {
         const { hash, metadata, uris, icons } = update
         if (hash) await upsertMetadata(hash, { db }, metadata, uris, icons, metadata?.name)
         else eventBus.emit('resourceUpdateMetadataError', update, new InternalError('UpdateMetadataError', 'No hash provided'))

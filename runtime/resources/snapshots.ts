@@ -56,16 +56,16 @@ export async function findSnapshots(files: ResourceFile[], context: ResourceCont
 }
 
 /** Whether a modification time can identify a content. Times in whole seconds cannot: archives give the same one to all their files. */
-export const isTellingTime = (mtime: number) => mtime % 1000 !== 0
+export const isDistinctiveTime = (mtime: number) => mtime % 1000 !== 0
 
 /** On Windows, inode numbers are often too large for a JavaScript number, so that different files seem to have the same one. */
-const isTellingInode = (ino: number) => Number.isSafeInteger(ino)
+const isDistinctiveInode = (ino: number) => Number.isSafeInteger(ino)
 
 /** Whether a snapshot probably describes the file's content, even if the file was renamed or moved to another disk. */
 function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domainedPath: string): boolean {
   if (!hasSameState(file, snapshot)) return false
-  if (snapshot.domainedPath === domainedPath) return snapshot.ino === file.ino || isTellingTime(file.mtime)
-  return snapshot.ino === file.ino && isTellingInode(file.ino) && isTellingTime(file.mtime)
+  if (snapshot.domainedPath === domainedPath) return snapshot.ino === file.ino || isDistinctiveTime(file.mtime)
+  return snapshot.ino === file.ino && isDistinctiveInode(file.ino) && isDistinctiveTime(file.mtime)
 }
 
 /** Reads a file and stores the result. */
@@ -76,7 +76,7 @@ export async function takeSnapshot(file: ResourceFile, context: ResourceContext)
   context.writeSoon(async (db) => {
     await storeSnapshots([snapshot], db)
     // Hard links to the same file have the same content.
-    if (isTellingInode(ino)) await db.updateTable('snapshots').set({ mtime, size, fileType, sha1 }).where('ino', '=', ino).execute()
+    if (isDistinctiveInode(ino)) await db.updateTable('snapshots').set({ mtime, size, fileType, sha1 }).where('ino', '=', ino).execute()
   })
   return snapshot
 }

@@ -14,7 +14,7 @@ let browser: Browser
 let program: string
 
 beforeAll(async () => {
-  const entry = join(import.meta.dirname, '../../../bridge/client/carryLinks.ts')
+  const entry = join(import.meta.dirname, '../../../bridge/client/connectPlayers.ts')
   const lib = { entry, name: 'bridge', formats: ['iife' as const] }
   const [{ output }] = (await build({ configFile: false, logLevel: 'error', build: { write: false, lib } })) as Rolldown.RolldownOutput[]
   program = output[0].code
@@ -26,7 +26,7 @@ afterAll(() => browser.close())
 test.runIf(hasOwnPrograms).each(['begins', 'answers'])('a launcher whose window carries its connections %s, and all ends with the window', async (role) => {
   hearNoGames()
   const page = await browser.newPage()
-  const carry = (address: string) => void page.evaluate(`${program}; bridge.carryLinks(${JSON.stringify(address)})`)
+  const carry = (address: string) => void page.evaluate(`${program}; bridge.connectPlayers(${JSON.stringify(address)})`)
   const [alice, bob] = await Promise.all([createPeerSide('Alice', carry), createPeerSide('Bob')])
   const [first, second] = role === 'begins' ? [alice, bob] : [bob, alice]
   await first.hub.initiate()

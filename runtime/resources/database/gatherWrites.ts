@@ -1,6 +1,6 @@
 import type { Logger } from '../../core/logs/Logger.ts'
 import { AggregateExecutor } from '../folders/AggregateExecutor.ts'
-import { inTurns } from '../inTurns.ts'
+import { forEachWithoutBlocking } from '../forEachWithoutBlocking.ts'
 import type { ResourceDatabase } from './ResourceDatabase.ts'
 
 export type Write = (db: ResourceDatabase) => Promise<unknown>
@@ -13,7 +13,7 @@ const DELAY = 100
  * times as long, and block the main process. The error of one write is logged and does not affect the others.
  */
 export function gatherWrites(db: ResourceDatabase, logger: Logger): (write: Write) => void {
-  const run = (writes: Write[]) => db.transaction().execute((transaction) => inTurns(writes, (write) => write(transaction).catch(logger.error)))
+  const run = (writes: Write[]) => db.transaction().execute((transaction) => forEachWithoutBlocking(writes, (write) => write(transaction).catch(logger.error)))
   const waiting = new AggregateExecutor<Write, Write[]>(
     (writes) => writes,
     (writes) => void run(writes).catch(logger.error),

@@ -1,7 +1,7 @@
 import type { ResourceFile } from '#shared/resources/Resource'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { getFile, getFiles } from '../files.ts'
-import { isTellingTime } from '../snapshots.ts'
+import { isDistinctiveTime } from '../snapshots.ts'
 import { AggregateExecutor } from './AggregateExecutor.ts'
 import { FolderWatcher } from './FolderWatcher.ts'
 
@@ -80,7 +80,7 @@ export class FolderChanges {
       .filter((file) => this.#hasChanged(file))
       .map((file) => ({
         file,
-        isRewritten: this.#innerChanges.has(file.path) || (this.#seen.has(file.path) && !isTellingTime(file.mtime)),
+        isRewritten: this.#innerChanges.has(file.path) || (this.#seen.has(file.path) && !isDistinctiveTime(file.mtime)),
         former: goneByInode.get(file.ino),
       }))
     for (const { file } of changed) {
@@ -132,4 +132,4 @@ export class FolderChanges {
 
 /** Whether a file and its content are the same in both looks. */
 export const isUnchanged = (a: ResourceFile, b: ResourceFile) =>
-  a.ino === b.ino && a.mtime === b.mtime && a.size === b.size && (isTellingTime(a.mtime) || a.ctime === b.ctime)
+  a.ino === b.ino && a.mtime === b.mtime && a.size === b.size && (isDistinctiveTime(a.mtime) || a.ctime === b.ctime)

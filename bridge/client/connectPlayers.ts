@@ -7,7 +7,7 @@ type Handlers = { [Type in LinkOrder['type']]: (order: Extract<LinkOrder, { type
  * Connects players with the browser's WebRTC, as ordered by the process of `PeerHub`, which listens at this address. That process
  * makes all decisions. Here, messages are only passed on.
  */
-export function carryLinks(address: string) {
+export function connectPlayers(address: string) {
   const socket = new WebSocket(address)
   socket.binaryType = 'arraybuffer'
   // Browsers may garbage-collect connections without a reference.

@@ -4,7 +4,7 @@ import { setImmediate } from 'node:timers/promises'
 const TURN = 5
 
 /** Runs the work for one item after another. In between, the event loop can answer the windows. */
-export async function inTurns<Item>(items: Item[], work: (item: Item) => Promise<unknown>): Promise<void> {
+export async function forEachWithoutBlocking<Item>(items: Item[], work: (item: Item) => Promise<unknown>): Promise<void> {
   let begin = performance.now()
   for (const item of items) {
     await work(item)
