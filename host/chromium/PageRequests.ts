@@ -135,7 +135,7 @@ function answerPreflight({ method, headers }: Pick<PageRequest, 'method' | 'head
 
 function getOwnHeaders(headers: Record<string, string>): Record<string, string> {
   const names = Object.keys(headers).map((name) => name.toLowerCase())
-  // This header counts the compressed bytes.
+  // `content-length` counts the compressed bytes.
   const dropped = names.includes('content-encoding') ? [...TRANSPORT_HEADERS, 'content-length'] : TRANSPORT_HEADERS
   return Object.fromEntries(Object.entries(headers).filter(([name]) => !dropped.includes(name.toLowerCase())))
 }

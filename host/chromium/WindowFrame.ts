@@ -155,7 +155,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     this.bounds = { x: left!, y: top!, width: width!, height: height! }
     if (windowState === 'normal') this.normalBounds = this.bounds
     if (old.x !== left || old.y !== top || old.width !== width || old.height !== height) this.emit('bounds-changed')
-    // Some window managers maximize a window even if it forbids that.
+    // Some window managers maximize a window even if it has declared that it cannot be maximized.
     if (windowState === 'maximized' && !this.maximizable) await this.changeState('normal')
     if (windowState === 'normal' && !this.native) await this.keepWithinLimits()
   }

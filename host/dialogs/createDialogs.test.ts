@@ -48,7 +48,7 @@ test.runIf(hasLinuxDesktop)('the user chooses a file, gives up, and agrees to a 
   await press('Export', 'Return')
   expect(await saved).toEqual({ canceled: false, filePath: join(folder, 'Sky.zip') })
 
-  // These characters are markup for zenity.
+  // zenity would read "&" and "<" as markup.
   const agreed = dialogs.showQuestion({ title: 'Question', message: 'https://a.test/?b=1&c=<d>', buttons: ['No', 'Yes'] })
   await press('Question', 'Return')
   expect(await agreed).toEqual({ response: 1 })

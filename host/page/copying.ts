@@ -15,7 +15,7 @@ export function encode(value: unknown): string {
   if (isPlain(value, [], emptyKeys, new Set())) return PLAIN + JSON.stringify([value, emptyKeys])
   return stringify(value, undefined, {
     operations: {
-      // A record may have a field called "then". It is copied like any other.
+      // A record with a field called "then" is copied like any other.
       isThenable: () => false,
       shapeOf: (record) => ({ kind: 'plain', keys: getFields(record) }),
     },
@@ -32,7 +32,7 @@ export function decode(text: string): any {
   return value
 }
 
-/** Only own properties: a page must not change `Object.prototype` through a path with "__proto__". */
+/** Reads only own fields: with "__proto__" in a path, a page could change `Object.prototype`. */
 function getOwn(parent: any, key: string | number): any {
   if (!Object.hasOwn(parent, key)) throw new Error(`The copy has no "${key}"`)
   return parent[key]
@@ -72,6 +72,6 @@ function isPlain(value: unknown, path: Path, emptyKeys: Path[], seen: Set<object
 
 function getFields(record: Record<string, unknown>): string[] {
   const names = Object.keys(record).filter((name) => typeof record[name] !== 'function' && name !== '__proto__')
-  // These fields of an error are not enumerable.
+  // An error's name, message and stack are not enumerable.
   return record instanceof Error ? [...new Set(['name', 'message', 'stack', ...names])] : names
 }

@@ -1,6 +1,6 @@
 import type { Send } from './connectToHost.ts'
 
-/** Time, in ms, that a loaded page gets for its first paint. Some pages never paint. */
+/** Time, in ms, after which a loaded page is reported as ready even without a paint. */
 const PAINT_TIMEOUT = 300
 
 /** Tells the host when the page is ready, and when the window may have changed: browsers report neither moves nor resizes. */

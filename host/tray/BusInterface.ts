@@ -6,7 +6,7 @@ export const { method, property, signal } = members
 export class BusInterface extends members.Interface {
   constructor(name: string) {
     super(name)
-    // These fields, set by the library's constructor, hide those that the decorators have put on the prototype.
+    // The library's constructor sets these fields. They hide those that the decorators have put on the prototype.
     delete this.$methods
     delete this.$properties
     delete this.$signals

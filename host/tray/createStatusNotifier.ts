@@ -97,7 +97,7 @@ export async function createStatusNotifier(bus: MessageBus, options: TrayOptions
   try {
     await bus.call(registration)
   } catch {
-    // This desktop has no tray.
+    // Without this service, the desktop has no tray.
     bus.disconnect()
     return undefined
   }

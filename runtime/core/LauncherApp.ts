@@ -70,7 +70,7 @@ export interface LauncherAppParts {
   env: Environment['env']
 }
 
-/** Time limit, in ms, for saving everything at the end of the launcher, and again for closing the desktop's connections. */
+/** Time limit, in ms, for saving everything at the end of the launcher, and then again for `host.quit()`. */
 const QUIT_TIMEOUT = 10_000
 
 const SYSTEM_NAMES: Record<string, Platform['os']> = { win32: 'windows', darwin: 'osx' }

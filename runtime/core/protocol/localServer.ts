@@ -31,7 +31,7 @@ async function answer(protocol: LauncherProtocolHandler, request: IncomingMessag
   // Other targets name a host. Without this check, the server would be an open proxy.
   if (!/^\/(?!\/)/.test(target)) return { status: 400, headers: {} }
   const url = new URL(target, 'tarq://launcher')
-  // This route opens a launcher page, which can call the services. Any website can send requests to this server.
+  // The route "/app" opens a launcher page, which can call the services. Any website could request that.
   if (url.pathname === '/app') return { status: 404, headers: {} }
   return protocol.handle({ method, url, headers: headers as Record<string, string>, body: request })
 }

@@ -74,7 +74,7 @@ export class ObjectFactory {
 
   private createEntry(key: RegistryKey<unknown>): Entry {
     const entry: Entry = { signal: createPromiseSignal(), handled: false }
-    // An error is kept for later callers. This line keeps it from counting as an unhandled rejection.
+    // An error is kept for later callers, and must not count as an unhandled rejection meanwhile.
     entry.signal.promise.catch(() => {})
     this.entries.set(key, entry)
     return entry

@@ -60,7 +60,7 @@ test('what was put while the keyring was locked is stored once it is unlocked, a
   isLocked = true
   await storage.put(...account, 'second')
   isLocked = false
-  // The launcher does the same when it quits.
+  // The launcher calls this method when it quits.
   await storage.storeWaiting()
   expect(await open(key).get(...account)).toBe('second')
   expect(await readdir(join(folder, 'secret'))).toHaveLength(1)

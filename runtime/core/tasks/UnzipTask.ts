@@ -52,7 +52,7 @@ export class UnzipTask extends StreamTask {
   async #requireSpace() {
     await makeFolder(this.destination)
     const { bavail, bsize } = await statfs(this.destination)
-    // Some network drives report no free space at all.
+    // Some network drives always report 0 free bytes.
     if (bavail === 0 || this.total <= bavail * bsize) return
     throw Object.assign(new InternalError('NoSpaceError', `${this.destination} has no room for ${this.total} bytes.`), { code: 'ENOSPC' })
   }

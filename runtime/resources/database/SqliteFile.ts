@@ -60,7 +60,7 @@ export class SqliteFile implements SqliteDatabase {
     try {
       this.#handle.exec('pragma wal_checkpoint(truncate)')
     } catch {
-      // This fails for a damaged file, whose content will be read again from the folders.
+      // The checkpoint fails if the file is damaged. Its content will be read again from the folders.
     }
   }
 
@@ -109,7 +109,7 @@ export class SqliteFile implements SqliteDatabase {
       this.#handle = handle
       this.#statements.clear()
     } catch {
-      // The next failed statement tries again.
+      // The next failed statement tries again to open the file.
     }
   }
 }
