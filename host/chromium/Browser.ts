@@ -194,7 +194,7 @@ function getStartFlags(options: BrowserOptions): string[] {
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     '--metrics-recording-only',
-    // All other requests of the browser itself fail. Those of pages are answered by the launcher.
+    // No proxy runs here, so requests of the browser itself fail. Those of pages are answered by the launcher.
     '--proxy-server=http://127.0.0.1:1',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
     `--host-resolver-rules=${Object.entries(options.hosts)

@@ -87,7 +87,7 @@ function reach(address: string): Promise<Socket | undefined> {
 async function handOver(socket: Socket, args: string[]): Promise<string> {
   socket.setTimeout(ANSWER_TIMEOUT, () => socket.destroy())
   socket.write(`${JSON.stringify(args)}\n`)
-  // Older versions, which may still run after installing an update, wait for this. On Windows it would cut off the answer.
+  // Older versions of the launcher wait for the end of the connection. On Windows, ending it would cut off the answer.
   if (process.platform !== 'win32') socket.end()
   return text(socket).catch(() => '')
 }

@@ -37,7 +37,7 @@ export type Platform = Pick<Environment, 'os' | 'osRelease' | 'arch'>
 /** A feature of the main process. The function is called once, in the constructor of the application object. */
 export type LauncherAppPlugin = (app: LauncherApp, manifest: LauncherAppManifest) => unknown
 
-/** Source of a page's request. */
+/** A request of a page. `sender` is the window that shows the page. */
 interface PageMessage {
   sender: DesktopWindow
 }

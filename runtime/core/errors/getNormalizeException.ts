@@ -19,7 +19,7 @@ const codes: Record<string, NetworkExceptionCode> = {
   UND_ERR_BODY_TIMEOUT: NetworkExceptionCode.TIMED_OUT,
   UND_ERR_PRX_CONN: NetworkExceptionCode.PROXY_CONNECTION_FAILED,
   UND_ERR_RESPONSE: NetworkExceptionCode.HTTP_STATUS,
-  // All retries have got an error status.
+  // The server has answered all retries with an error status.
   UND_ERR_REQ_RETRY: NetworkExceptionCode.HTTP_STATUS,
 }
 
