@@ -1,7 +1,7 @@
 import { SWRVCache } from 'swrv'
 import { markRaw } from 'vue'
 
-/** What the fetch cache knows of a key. */
+/** Cached state of a key. */
 export interface FetchState<Data = any> {
   data?: Data
   error?: unknown
@@ -9,13 +9,13 @@ export interface FetchState<Data = any> {
 }
 
 declare global {
-  /** Differs with each build of the pages, which puts its value in the place of the name. */
+  /** Id of this build of the pages. The build puts the id in place of this name. */
   var pagesBuild: string | undefined
 }
 
 interface Entry {
   data: FetchState
-  /** Pages keep what they have made of an answer, too, and another build may expect something else there. */
+  /** Build that stored the entry. Another build may process the fetched data in another way, so it ignores the entry. */
   build?: string
   createdAt: number
   expiresAt: number
@@ -27,7 +27,7 @@ const PURGE_INTERVAL = 5 * 60 * 1000
 const ROOM = 'room'
 const ROOM_LENGTH = 100_000
 
-/** Keeps fetched values in the window's local storage, so that lists are there at the next start. */
+/** Keeps fetched values in the window's local storage, so that lists appear at once after the next start. */
 export class LocalStorageCache extends SWRVCache<any> {
   private lastPurge = 0
 
@@ -41,7 +41,7 @@ export class LocalStorageCache extends SWRVCache<any> {
   override get(key: string): Entry {
     this.schedulePurge()
     const entry = parseEntry(localStorage.getItem(this.prefix + this.serializeKey(key)))
-    // Fetched values are replaced, never changed, so nobody needs to observe the thousands of records in them.
+    // Fetched values are replaced, never changed, so Vue does not need to observe the thousands of records in them.
     if (entry && typeof entry.data.data === 'object' && entry.data.data) markRaw(entry.data.data)
     return entry as Entry
   }
@@ -55,7 +55,7 @@ export class LocalStorageCache extends SWRVCache<any> {
     try {
       storeIfRoom(name, text)
     } catch {
-      // What was fetched can be fetched again.
+      // The storage is full. All cached values can be fetched again, so they are removed.
       this.purge(() => true)
       try {
         storeIfRoom(name, text)
@@ -81,7 +81,7 @@ export class LocalStorageCache extends SWRVCache<any> {
     })
   }
 
-  /** Removes what cannot be read or is another build's, and the entries that are no longer wanted. */
+  /** Removes all entries that are unwanted, unreadable or from another build. Returns their number. */
   private purge(isUnwanted: (entry: Entry) => boolean): number {
     const keys = Object.keys(localStorage).filter((key) => key.startsWith(this.prefix))
     const unwanted = keys.filter((key) => {
@@ -93,14 +93,14 @@ export class LocalStorageCache extends SWRVCache<any> {
   }
 }
 
-/** How much has been stored since there was last seen to be room. */
+/** Number of characters stored since the last check for free space. */
 let unseen = Infinity
 
-/** Fails when the storage is full, or nearly: pages must always be able to keep what the user chooses. */
+/** Stores a text. Throws if the storage is full or nearly full, as the user's own choices must always fit. */
 export function storeIfRoom(name: string, text: string) {
   localStorage.setItem(name, text)
   unseen += name.length + text.length
-  // To look takes a hundred times longer than to store what is known of a mod, and there may be a thousand mods.
+  // The check takes a hundred times longer than storing the data of one mod, and there may be a thousand mods.
   if (unseen < ROOM_LENGTH / 2) return
   localStorage.setItem(ROOM, ' '.repeat(ROOM_LENGTH))
   localStorage.removeItem(ROOM)
@@ -111,7 +111,7 @@ function parseEntry(text: string | null): Entry | undefined {
   try {
     const entry: Entry | undefined = text ? JSON.parse(text) : undefined
     if (entry?.build !== globalThis.pagesBuild) return undefined
-    // The clock has been set back since. Until it is there again, the entry would pass for fresh.
+    // The clock has been set back. Without this, the entry would count as fresh until that time comes again.
     if (entry && entry.createdAt > Date.now()) entry.createdAt = -Infinity
     return entry
   } catch {

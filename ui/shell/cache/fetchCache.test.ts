@@ -4,7 +4,7 @@ import { createFetchCacheConfig, getCached, getQueryKey, useCachedFetch } from '
 
 const MINUTE = 60_000
 
-/** A storage with room for a number of characters, as browsers have it. */
+/** Local storage with a limit, in characters. */
 class TestStorage {
   limit = Infinity
   getItem(key: string) {
@@ -37,17 +37,17 @@ test('a value is fetched again once it is no longer fresh, and a failure is neve
   const get = () => getCached({ key: '/versions', fetcher }, config)
 
   expect([await get(), await get(), fetcher.mock.calls.length]).toEqual([['1.20'], ['1.20'], 1])
-  // A server may never answer.
+  // The signal ends the request after a timeout, as a server may never answer.
   expect(fetcher.mock.calls[0][0]).toBeInstanceOf(AbortSignal)
   vi.setSystemTime(10 * MINUTE)
   fetcher.mockRejectedValueOnce(new Error('offline'))
   await expect(get()).rejects.toThrow('offline')
   expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 3])
-  // The clock was ahead.
+  // The clock has been set back.
   vi.setSystemTime(0)
   expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 4])
   await expect(getCached({ key: '', fetcher }, config)).rejects.toThrow('Key is required')
-  // The launcher was updated, and may make something else of the answer.
+  // The launcher has been updated, and may process the answer in another way.
   vi.stubGlobal('pagesBuild', 'next')
   expect(config.cache.get('/versions')).toBeUndefined()
   expect([await get(), await get(), fetcher.mock.calls.length]).toEqual([['1.20'], ['1.20'], 5])

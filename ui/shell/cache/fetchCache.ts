@@ -2,9 +2,9 @@ import useSWRV, { mutate, type IConfig } from 'swrv'
 import { computed, inject, markRaw, toValue, watch, type InjectionKey, type MaybeRefOrGetter } from 'vue'
 import { LocalStorageCache, type FetchState } from './LocalStorageCache.ts'
 
-/** Something to fetch, and the key under which it is remembered: by convention the path of the remote resource. */
+/** A request, and the key of its result in the cache: by convention the path of the remote resource. */
 export interface CachedFetch<Data> {
-  /** Nothing is fetched while there is no key. */
+  /** Key in the cache. Nothing is fetched while it is empty. */
   key: MaybeRefOrGetter<string | undefined>
   fetcher: (signal?: AbortSignal) => Promise<Data>
 }
@@ -16,7 +16,7 @@ const SECOND = 1000
 const MINUTE = 60 * SECOND
 const DAY = 24 * 60 * MINUTE
 
-/** A server that never answers must not leave a page waiting for ever. */
+/** Timeout of a request, in ms. */
 const TIMEOUT = MINUTE
 
 export function createFetchCacheConfig() {
@@ -27,22 +27,22 @@ export function createFetchCacheConfig() {
     revalidateDebounce: 1.5 * SECOND,
     errorRetryInterval: 5 * SECOND,
     errorRetryCount: 5,
-    /** What is younger is shown without a look at its source. */
+    /** Age, in ms, up to which a cached value is used without a new request. */
     dedupingInterval: 10 * MINUTE,
     ttl: DAY,
   } satisfies IConfig
 }
 
-/** The window's settings of the fetch cache, with some of them replaced. */
+/** Cache settings of the window, overridden by `options`. */
 const useFetchCacheConfig = (options: IConfig = {}): IConfig => ({ ...inject(kFetchCacheConfig, undefined), ...options })
 
 /**
- * Shows at once what was fetched before, and looks for something newer. `mutate` fetches again.
- * Lists in `data` are replaced and not observed inside.
+ * Returns the cached value at once and fetches a newer one in the background. `mutate` fetches again.
+ * Vue does not observe the content of `data`, which is only replaced as a whole.
  */
 export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, options?: IConfig) {
   const current = computed(() => toValue(key))
-  // What there was for another key is no answer to this one. It goes before the cache gives what it has.
+  // The value of another key must not be shown for this one. This watcher has to run before SWRV's own, which sets the cached value.
   watch(current, () => {
     data.value = undefined
     error.value = undefined
@@ -50,20 +50,20 @@ export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, option
   const { data, error, isValidating, mutate } = useSWRV<Data, unknown>(
     current,
     async (wanted: string) => {
-      // A look for something newer begins a little later. By then the page may show another thing, which is not to be kept as this one.
+      // SWRV may delay the request. If the key has changed by then, the result would be stored under the wrong key.
       if (wanted !== toValue(key)) throw new Error(`${wanted} is no longer shown.`)
       return unobserved(await fetcher(AbortSignal.timeout(TIMEOUT)))
     },
     useFetchCacheConfig(options),
   )
-  // The end of a fetch for another key is not that of this one.
+  // `isValidating` of SWRV also becomes false when the request for an earlier key ends.
   const isAwaited = computed(() => !!current.value && data.value === undefined && error.value === undefined)
   return { data, error, isValidating: computed(() => isValidating.value || isAwaited.value), mutate }
 }
 
 const unobserved = <Data>(data: Data) => (typeof data === 'object' && data ? markRaw(data) : data) as Data
 
-/** Fetches a value that is needed once, unless it was fetched a short time ago. */
+/** Returns the cached value if it is fresh, or else fetches it. */
 export function getCached<Data>({ key, fetcher }: CachedFetch<Data>, { cache, dedupingInterval }: FetchCacheConfig): Promise<Data> {
   return getCachedByKey(toValue(key), fetcher, cache, dedupingInterval)
 }
@@ -78,13 +78,13 @@ async function getCachedByKey<Data>(
   if (!key) throw new Error('Key is required')
   const entry = cache.get(key)
   const isFresh = entry && Date.now() - entry.createdAt < dedupingInterval
-  // Everyone who shows the same key sees the new value too.
+  // `mutate` also updates all components that show this key.
   const state: FetchState<Data> = isFresh ? entry.data : await mutate(key, fetcher(abortSignal), cache, ttl)
   if (state.error) throw state.error
   return state.data as Data
 }
 
-/** A key made of a path and what is asked of it. A parameter without a value keeps its place. */
+/** Makes a cache key from a path and its parameters. Parameters without a value stay in the key, as empty ones. */
 export function getQueryKey(path: string, parameters: Record<string, MaybeRefOrGetter<unknown>>): string {
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${toValue(value) || ''}`)
   return `${path}?${query.join('&')}`

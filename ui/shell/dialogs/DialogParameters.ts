@@ -3,14 +3,14 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { CachedFTBModpackVersion } from '#shared/market/ftb'
 import type { SideBarGroup } from '../instances/SideBarGroup.ts'
 
-/** What a new instance can be made from. */
+/** Source from which a new instance is created. */
 export type InstanceSource =
   | { format: 'modpack'; path: string; icon?: string }
   | { format: 'ftb'; manifest: CachedFTBModpackVersion }
-  /** What another player shares. `connection` is the id of the connection to them. */
+  /** Instance that a friend shares. `connection` is the id of the connection to the friend. */
   | { format: 'peer'; connection: string }
 
-/** A change of an instance's files: of some mods, or all that another version of its modpack brings. */
+/** Change of an instance's files: new versions of some mods, or another version of its modpack. */
 export type InstanceChange = { instancePath: string } & (
   | { type: 'updates'; oldFiles: InstanceFile[]; files: InstanceFile[]; id: string }
   | { type: 'ftb'; newManifest: CachedFTBModpackVersion; upstream: InstanceUpstream }
@@ -19,51 +19,51 @@ export type InstanceChange = { instancePath: string } & (
 )
 
 /**
- * Every dialog that is shown by its name, with what it takes to show it. Parameters travel to other windows as JSON.
- * `undefined` stands for a dialog that takes nothing, or can do without.
+ * Names of all dialogs, with the type of their parameters. Parameters are sent to other windows as JSON.
+ * `undefined` means that the dialog has no parameter, or that its parameter is optional.
  */
 export interface DialogParameters {
-  // Of the whole window
+  // Dialogs of the whole window
   task: undefined
   feedback: undefined
   'update-startup': undefined
-  /** Nothing to make it from scratch. */
+  /** Without a source, the user creates an instance from scratch. */
   'add-instance-dialog': InstanceSource | undefined
   'delete-instance': { name: string; path: string }
-  /** The id of the connection to the player whose shared instance is wanted, or nothing to share the selected one. */
+  /** Id of the connection to the friend whose instance is downloaded. Without it, the user shares the selected instance. */
   'share-instance': string | undefined
   'launch-blocked': undefined
   InstanceInstallSkipDialog: undefined
   'migrate-wizard': undefined
   'modrinth-login': undefined
-  /** The address that a text of somebody else leads to. */
+  /** URL of a link in a foreign text. */
   'open-link': string
-  // These get the path of the game that they are about
+  // Dialogs about one instance, whose path is the parameter
   export: string
   'export-server': string
   'launch-server': string
 
-  // Of the side bar
+  // Dialogs of the side bar
   'folder-setting': SideBarGroup
 
-  // Of the home page
-  /** Nothing when a launch has just begun. */
+  // Dialogs of the home page
+  /** Without a parameter, the dialog shows the progress of a launch. */
   'launch-status': { isKill: true } | { javaIssue: 'invalid' | 'incompatible' } | undefined
   log: undefined
-  /** The path of the game that has lost its version. */
+  /** Path of an instance whose version is no longer installed. */
   'choose-version': string
   'instance-install': InstanceChange
   'multi-instance-launch': undefined
-  /** The id of the project at Modrinth that the new collection begins with. */
+  /** Id of the Modrinth project that is added to the new collection. */
   collection: string | undefined
-  /** The path of the dropped file. */
+  /** Path of the dropped file. */
   HomeDropModpackDialog: string
 
-  // Of other pages
+  // Dialogs of other pages
   migration: undefined
   'mod-incompatible': undefined
   'mod-duplicated': undefined
-  /** The id of a connection that has begun. */
+  /** Id of a connection that the user has begun to set up, to go on with it. */
   'peer-initiate': string | undefined
   'peer-receive': string | undefined
 }

@@ -1,16 +1,16 @@
 import type { Router } from 'vue-router'
 
 /**
- * The way back closes what lies above the page, as Escape does, and leaves the page as it is. The kit offers the same, but
- * then each of its menus and dialogs, open or not, holds up every click on a link for a moment.
+ * Makes "back" close the topmost dialog or menu, like Escape, in place of leaving the page. Vuetify has the same feature, but there each
+ * dialog and menu, even a closed one, delays every click on a link.
  */
 export function closeOnBack(router: Router) {
   router.beforeEach(({ fullPath }) => {
-    // Only there does the address change first.
+    // The browser changes the address first only for steps in the history. After a click on a link, the router changes it at the end.
     const isInHistory = fullPath === router.options.history.location
     const top = isInHistory && findTopOverlay()
     if (!top) return true
-    // From there it also reaches a dialog that decides for itself how it closes. The menu of an entry waits for the key's end.
+    // The event has to bubble, as some dialogs handle Escape themselves. The context menu closes on "keyup".
     for (const type of ['keydown', 'keyup']) top.dispatchEvent(new KeyboardEvent(type, { key: 'Escape', bubbles: true }))
     return false
   })

@@ -8,7 +8,7 @@ import { kShowingDialog, useShowingDialogState } from './useShowingDialogState.t
 const scopes: EffectScope[] = []
 afterEach(() => scopes.forEach((scope) => scope.stop()))
 
-/** A window whose components can use dialogs. */
+/** Simulates a window whose components can use dialogs. */
 function openWindow(name?: string) {
   const scope = effectScope()
   scopes.push(scope)

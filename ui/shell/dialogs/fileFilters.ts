@@ -1,7 +1,6 @@
 import { computed, reactive } from 'vue'
 import { useI18n } from 'vue-i18n'
 
-/** For the system's file dialogs. */
 export const useZipFilter = () => useFileFilter('zip')
 export const useMrpackFilter = () => useFileFilter('mrpack')
 

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 
-/** Holds what an action is about to be done to, until the user confirms it. Bind `model` to the dialog that asks. */
+/** Keeps the target of an action until the user confirms the action. Bind `model` to the dialog that asks. */
 export function useConfirm<Target>(onConfirm: (target: Target) => void, onCancel?: (target: Target) => void) {
   const target = shallowRef<Target>()
 

@@ -5,11 +5,11 @@ import type { DialogName, DialogParameters } from './DialogParameters.ts'
 import { kShowingDialog, type ShowingDialogState } from './useShowingDialogState.ts'
 
 /**
- * Shows and hides a dialog by its name, from anywhere. The dialog itself calls this too, to know when it is shown.
+ * Shows and hides a dialog by its name. The dialog's own component uses this, too, to know when it is shown.
  *
- * @param onShow is called with the dialog's parameter whenever the dialog appears
- * @param onHide is called whenever the dialog disappears, also because another one took its place
- * @param window has the dialog, when it is another one than that of the page
+ * @param onShow called with the dialog's parameter whenever the dialog appears
+ * @param onHide called whenever the dialog disappears, also when another dialog replaces it
+ * @param window dialogs of the window that shows this one, if it is not the page's own window
  */
 export function useDialog<Name extends DialogName>(
   name: Name,
@@ -26,18 +26,18 @@ export function useDialog<Name extends DialogName>(
   })
   const parameter = computed(() => (isShown.value ? (current.value.parameter as Parameter) : undefined))
 
-  /** Does nothing while the dialog is shown: what the user sees in it stays. */
+  /** Does nothing if the dialog is already shown, so that the user's input in it is kept. */
   function show(...[parameter]: undefined extends Parameter ? [parameter?: Parameter] : [parameter: Parameter]) {
     if (!isShown.value) change({ dialog: name, parameter })
   }
-  /** Leaves other dialogs alone. */
+  /** Does nothing if another dialog is shown. */
   function hide() {
     if (isShown.value) change({ dialog: '' })
   }
 
   if (onShow || onHide) {
     watch(isShown, (shown) => (shown ? onShow?.(parameter.value as Parameter) : onHide?.()))
-    // A dialog is mounted when it is first shown, and that is its first call. Its first frame has what the call brings.
+    // A dialog is mounted when it is first shown, which the watcher misses. `onShow` runs before the first frame is drawn.
     tryOnBeforeMount(() => isShown.value && onShow?.(parameter.value as Parameter))
   }
 

@@ -5,17 +5,17 @@ import { useDialog } from './useDialog.ts'
 import { kShowingDialog } from './useShowingDialogState.ts'
 
 /**
- * Shows a dialog that nobody has asked for. It would take the place of one that the user has opened meanwhile, with all that is
- * written in it: so it waits until that has gone.
- * @param formers hold nothing of the user's, and give way at once
+ * Shows a dialog that the user has not asked for. Waits until the user has closed the current dialog, as replacing it would discard their
+ * input.
+ * @param formers dialogs without input of the user, which are replaced at once
  */
 export function useDialogInTurn(name: DialogName, ...formers: DialogName[]) {
   const { current } = injection(kShowingDialog)
   const { show } = useDialog(name)
   const isFree = () => ['', name, ...formers].includes(current.value.dialog)
-  /** @param isWanted is asked when its turn has come */
+  /** @param isWanted called just before the dialog would be shown; if it returns false, the dialog is not shown */
   return async (isWanted = () => true) => {
-    // Others wait for the same moment, and one of them may have been faster.
+    // Another waiting dialog may have been shown first.
     do await until(isFree).toBe(true)
     while (!isFree())
     if (isWanted()) show()

@@ -4,9 +4,9 @@ import { kInstance } from '../models/useInstance.ts'
 import { useDialog } from './useDialog.ts'
 
 /**
- * For a dialog that is about one game, whose path it is shown with. What it knows of the game is that of the selected one: so
- * it selects its game, and goes when another one is selected.
- * @param onShow finds the game selected
+ * For a dialog about one instance, whose path is its parameter. The models of a page only know the selected instance, so the dialog selects
+ * its instance, and closes when another one is selected.
+ * @param onShow called after the instance has been selected
  */
 export function useGameDialog(name: 'export' | 'export-server' | 'launch-server' | 'choose-version', onShow?: () => void, onHide?: () => void) {
   const { path: selected, name: gameName, select } = injection(kInstance)

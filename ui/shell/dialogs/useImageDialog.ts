@@ -3,10 +3,10 @@ import { reactive, watch, type InjectionKey } from 'vue'
 type ImageDialog = ReturnType<typeof useImageDialog>
 export const kImageDialog: InjectionKey<ImageDialog> = Symbol('ImageDialog')
 
-/** Shows a picture large, above the page. */
+/** State of the dialog with an enlarged picture. */
 export function useImageDialog() {
   const dialog = reactive({
-    /** The picture's address. */
+    /** URL of the picture. */
     image: '',
     description: '',
     date: '' as string | number,

@@ -5,8 +5,8 @@ import { useLocaleError } from '../notifications/useLocaleError.ts'
 import { useNotifier } from '../notifications/useNotifier.ts'
 
 /**
- * For a dialog whose work may take hours: nobody has to stay for it, and the same can be done with another game meanwhile.
- * @param getTitle what the work is called
+ * For a dialog with work that may take hours. The user can close the dialog meanwhile, and do the same with another instance.
+ * @param getTitle title of the notification about the result
  */
 export function useLeavableWork({ isShown, hide }: { isShown: Ref<boolean>; hide: () => void }, getTitle: () => string) {
   const describe = useLocaleError()
@@ -22,7 +22,7 @@ export function useLeavableWork({ isShown, hide }: { isShown: Ref<boolean>; hide
     }
   }
 
-  /** Ends with the work, and then hides the dialog; or when the player leaves, who is told the end. */
+  /** Waits for the work and then hides the dialog. If the user closes the dialog earlier, a notification reports the result. */
   async function follow(work: Promise<unknown>, name: string) {
     canLeave.value = true
     try {

@@ -3,41 +3,41 @@ import { computed, onScopeDispose, shallowRef, type InjectionKey, type ShallowRe
 import type { DialogName } from './DialogParameters.ts'
 
 interface ShownDialog {
-  /** Empty while none is shown. */
+  /** Name of the dialog. Empty if no dialog is shown. */
   dialog: DialogName | ''
   parameter?: unknown
 }
 
-/** A choice of dialog, as the other windows hear of it. */
+/** A choice of a dialog, as it is sent to other windows. */
 interface Message extends ShownDialog, Choice {}
 
-/** When and where a dialog was chosen. The latest choice holds in all windows. */
+/** Time and window in which a dialog was chosen. The latest choice applies to all windows. */
 interface Choice {
   time: number
   window: number
 }
 
-/** The first word of a new window, which may have been opened for a dialog. */
+/** Message of a new window that asks for the current dialog: the window may have been opened to show it. */
 const QUESTION = 'which?'
 
 export type ShowingDialogState = ReturnType<typeof useShowingDialogState>
 export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingDialog')
 
 /**
- * Which dialog a window shows: one at a time. Other windows know of it under the same name, so that their pages can open a
- * dialog there.
- * @param name tells the dialogs of this window from those that other windows have for themselves
+ * The dialog that is currently shown, one at a time. Windows with the same `name` share this state, so that one window can open a dialog in
+ * another.
+ * @param name windows with dialogs of their own use another name
  */
 export function useShowingDialogState(name = 'dialog') {
   const current = shallowRef<ShownDialog>({ dialog: '' })
   const channel = new BroadcastChannel(name)
-  /** Where a window writes that its dialog goes with it. */
+  /** Key in the local storage. A window writes it when its dialog closes together with the window. */
   const ended = `ended-${name}`
   const window = Math.random()
   let latest: Choice = { time: 0, window }
 
   function change(shown: ShownDialog) {
-    // Always later than what this window has seen, even within the same millisecond.
+    // The time has to be later than that of the last known choice, even within the same millisecond.
     latest = { time: Math.max(Date.now(), latest.time + 1), window }
     current.value = shown
     tell()
@@ -48,7 +48,7 @@ export function useShowingDialogState(name = 'dialog') {
     channel.postMessage({ dialog, parameter: toPlain(parameter), ...latest } satisfies Message)
   }
 
-  // A choice of another window is taken over and never passed on: windows that did would go on changing each other.
+  // A choice of another window is applied but not sent on. Otherwise windows could change each other endlessly.
   channel.onmessage = ({ data }: MessageEvent<Message | typeof QUESTION>) => {
     if (data === QUESTION) {
       if (current.value.dialog && latest.window === window) tell()
@@ -62,19 +62,19 @@ export function useShowingDialogState(name = 'dialog') {
   channel.postMessage(QUESTION)
   onScopeDispose(() => channel.close(), true)
 
-  // What is posted by a page that goes away reaches nobody, but what it stores does.
+  // Messages that a closing page posts are lost, but its changes of the local storage arrive.
   const endWithWindow = () => localStorage.setItem(ended, `${Date.now()}`)
   useEventListener('storage', ({ key }) => {
     if (key === ended) current.value = { dialog: '' }
   })
 
-  /** Whether the user is at a dialog, and must not be led away from it. The list of tasks only shows how things go. */
+  /** Whether the user is working in a dialog that must not be replaced. The list of tasks does not count, as it only shows progress. */
   const isOccupied = computed(() => !['', 'task'].includes(current.value.dialog))
 
   return { endWithWindow, current: current as Readonly<ShallowRef<ShownDialog>>, isOccupied, change }
 }
 
-/** Only plain data reaches other windows, not what makes it reactive here. */
+/** Removes Vue's proxies, which cannot be sent to other windows. */
 function toPlain(parameter: unknown) {
   return parameter ? JSON.parse(JSON.stringify(parameter)) : parameter
 }

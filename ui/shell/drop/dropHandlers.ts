@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { onMounted, onUnmounted, readonly, ref, type InjectionKey } from 'vue'
 import { injection } from '../models/injection.ts'
 
-/** What a page does with files, links and texts that are dragged into the window. */
+/** Reactions of a page to files, links and texts that are dragged into the window. */
 interface DropHandler {
   onEnter?(): void
   onLeave?(): void
@@ -12,25 +12,25 @@ interface DropHandler {
 type DropHandlerRegistry = ReturnType<typeof useDropHandlerRegistry>
 export const kDropHandle: InjectionKey<DropHandlerRegistry> = Symbol('DropHandle')
 
-/** Takes whatever is dropped on the window, and files that are pasted, to the page that was opened last. */
+/** Passes everything that is dropped on the window, and pasted files, to the page that was opened last. */
 export function useDropHandlerRegistry() {
   const dragover = ref(false)
-  /** The newest first. */
+  /** Handlers of the open pages, newest first. */
   let handlers: DropHandler[] = []
 
-  /** What begins on the page itself belongs to those who made it draggable. */
+  /** Whether an element of the page is being dragged. The component that made the element draggable handles the drop. */
   let isFromPage = false
   useEventListener(document, 'dragstart', () => void (isFromPage = true))
   useEventListener(document, 'dragend', () => void (isFromPage = false))
 
-  // Files would otherwise be refused, or take the launcher's place in the window.
+  // Without this, the browser would refuse a file, or open it in place of the launcher.
   function accept(event: DragEvent) {
     if (isFromPage || event.defaultPrevented) return false
     event.preventDefault()
     event.dataTransfer!.dropEffect = 'copy'
     return true
   }
-  /** Within the window, the pointer comes from an element and goes to another. */
+  /** Whether the pointer enters or leaves the window. Between two elements of the page, `relatedTarget` is set. */
   const isAtEdge = ({ relatedTarget }: DragEvent) => !isFromPage && !relatedTarget
 
   useEventListener(document, 'dragover', accept)
@@ -48,10 +48,10 @@ export function useDropHandlerRegistry() {
   useEventListener(document, 'drop', (event) => {
     dragover.value = false
     if (accept(event)) handlers[0]?.onDrop?.(event.dataTransfer!)
-    // What was moved within the page may be gone from its old place, and then its end is not told.
+    // If the drop has removed the dragged element from its old place, the browser fires no "dragend".
     isFromPage = false
   })
-  // Whoever works with keys brings files in this way. What is pasted into a text field is the field's.
+  // Pasting is the way to add files by keyboard. Text fields handle their own "paste".
   useEventListener(document, 'paste', (event) => {
     if (event.defaultPrevented || !event.clipboardData!.files.length || (event.target as Element).matches('input, textarea')) return
     event.preventDefault()
@@ -65,7 +65,7 @@ export function useDropHandlerRegistry() {
   return { dragover: readonly(dragover), registerHandler }
 }
 
-/** Gives the page what is dropped on the window, for as long as it is there. `dragover` tells that something may be. */
+/** Handles drops on the window while the component is mounted. `dragover` tells whether something is being dragged over the window. */
 export function useDropHandler(handler: DropHandler) {
   const { dragover, registerHandler } = injection(kDropHandle)
   let remove: (() => void) | undefined

@@ -1,4 +1,4 @@
-/** Pictures, links and selected texts of the page are not for dragging: only what somebody made draggable is. */
+/** Prevents dragging pictures, links and selected text. Only elements that set `effectAllowed` themselves can be dragged. */
 export const keepContentInPlace = () =>
   document.addEventListener('dragstart', ({ dataTransfer }) => {
     if (dataTransfer?.effectAllowed === 'uninitialized') dataTransfer.effectAllowed = 'none'

@@ -1,10 +1,10 @@
-/** Instances that the user put together. */
+/** A group of instances in the side bar, made by the user. */
 export interface SideBarGroup {
-  /** Never looks like a path. */
+  /** Unique id. Differs from the paths of instances, which serve as ids in the same list. */
   id: string
   name: string
-  /** Empty for the look of the side bar. */
+  /** Colour of the group. Empty for the default one. */
   color: string
-  /** The paths of its instances. */
+  /** Paths of the instances in the group. */
   instances: string[]
 }

@@ -2,7 +2,7 @@ import type { Instance } from '#shared/instances/Instance'
 import type { ServerStatus } from '#shared/servers/ServerStatus'
 import { BuiltinImages } from '../../kit/BuiltinImages.ts'
 
-/** The address of an instance's picture. @param status what its server says of itself */
+/** Returns the URL of an instance's icon. @param status last known status of the instance's server */
 export function getInstanceIcon({ server, icon, runtime }: Instance, status?: ServerStatus): string {
   if (status?.favicon && status.favicon !== BuiltinImages.unknownServer) return status.favicon
   if (server) return BuiltinImages.unknownServer

@@ -1,14 +1,14 @@
 import { UNKNOWN_STATUS, type ServerStatus } from '#shared/servers/ServerStatus'
 
-/** What the answer holds itself. At an address, a server could have the launcher ask whatever the player's network has. */
+/** Only pictures within the answer are accepted. With a URL, a server could make the launcher send requests within the user's network. */
 const PICTURE = 'data:image/png;base64,'
-/** The game shows pictures of 64 by 64 pixels, which need less. What is kept of larger ones would fill the storage of the pages. */
+/** Maximum length of a picture, in characters. The game shows 64 × 64 pixels, which need less. Larger pictures would fill the local storage. */
 const MAX_PICTURE_LENGTH = 50_000
 const MAX_TEXT_LENGTH = 5000
-/** How the file begins: with a width and a height below 1024. Few bytes can unpack to so many pixels that the page stands still. */
+/** Header of a PNG with a width and height below 1024. A small file can unpack to so many pixels that the page freezes. */
 const SMALL_PNG = /^.{16}(\0\0[\0-\x03].){2}/s
 
-/** What a server says of itself, as far as it can be shown and kept: whoever runs it can have it say anything. */
+/** Reads the answer of a server. It may contain anything, so wrong types are replaced and long texts cut or dropped. */
 export function readServerStatus(answer: unknown): ServerStatus {
   const { version, players, description, favicon, ping } = Object(answer)
   const isPicture = typeof favicon === 'string' && favicon.startsWith(PICTURE) && favicon.length <= MAX_PICTURE_LENGTH && isSmall(favicon)

@@ -9,10 +9,10 @@ import { injection } from '../models/injection.ts'
 import { useService } from '../services/useService.ts'
 import { readServerStatus } from './readServerStatus.ts'
 
-/** What is said of a server until it answers. */
+/** Status that is shown until the server answers. Its texts are keys of translations. */
 const PINGING = { version: { name: 'server.ping', protocol: -1 }, players: UNKNOWN_STATUS.players, description: 'serverStatus.ping', ping: 0 }
 
-/** What servers said last, by host and port, so that their pictures are there at the next start. */
+/** Last known status of each server, by host and port. Stored, so that the icons of servers appear at once after the next start. */
 export const kServerStatusCache: InjectionKey<Ref<Record<string, ServerStatus>>> = Symbol('ServerStatusCache')
 export const useServerStatusCache = () =>
   useLocalStorage<Record<string, ServerStatus>>(
@@ -24,10 +24,10 @@ export const useServerStatusCache = () =>
     },
   )
 
-/** Earlier versions kept answers as they came. */
+/** Earlier versions stored the answers unchecked. */
 const readCache = (text: string) => Object.fromEntries(Object.entries(JSON.parse(text)).map(([server, status]) => [server, readServerStatus(status)]))
 
-/** How the server of an instance is. Nobody is asked before `refresh`. */
+/** Status of an instance's server. Only `refresh` sends a request. */
 export function useInstanceServerStatus(instance: MaybeRefOrGetter<Pick<Instance, 'server'>>) {
   const { pingServer } = useService(ServerStatusServiceKey)
   const { t, te } = useI18n()
@@ -37,7 +37,7 @@ export function useInstanceServerStatus(instance: MaybeRefOrGetter<Pick<Instance
   const server = computed(() => toValue(instance).server)
   const key = computed(() => `${server.value?.host ?? ''}:${server.value?.port ?? SERVER_PORT}`)
 
-  // What the launcher says of a server is kept as keys of messages, since the language can change.
+  // The launcher's own texts are stored as keys of translations, as the user may change the language.
   const translate = <Text>(text: Text) => (typeof text === 'string' && te(text) ? t(text) : text)
   const status = computed((): ServerStatus => {
     const last = cache.value[key.value] ?? UNKNOWN_STATUS

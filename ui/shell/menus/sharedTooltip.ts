@@ -3,26 +3,26 @@ import { ref, shallowRef } from 'vue'
 export interface TooltipContent {
   text: string
   color?: string
-  /** Pictures with their texts, in a row. */
+  /** Icons with texts, in a row. */
   items?: { icon: string; text: string }[]
-  /** Texts, one below the other. */
+  /** Lines of a list. */
   list?: string[]
 }
 
 export interface TooltipRequest extends TooltipContent {
   element: Element
   direction: 'top' | 'bottom' | 'left' | 'right'
-  /** The middle of that side of the element, in the window. */
+  /** Centre of this side of the element, in pixels from the window's top left corner. */
   x: number
   y: number
 }
 
-/** Long enough that a pointer on its way somewhere else opens nothing. */
+/** Delay before a tooltip opens or closes, in ms. A pointer that only passes by opens none. */
 const DELAY = 100
 
-// A window has one tooltip, which `AppSharedTooltip` draws: thousands of elements with one each would be slow.
+// All elements share one tooltip, which `AppSharedTooltip` draws: a tooltip for each of thousands of elements would be slow.
 const isShown = ref(false)
-/** The elements under the pointer or with the focus, the innermost last. It is the one that shows. */
+/** Tooltips of all elements under the pointer or with the focus, the innermost last. Only the last one is shown. */
 const stack = shallowRef<TooltipRequest[]>([])
 
 let timer: ReturnType<typeof setTimeout> | undefined

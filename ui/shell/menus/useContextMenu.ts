@@ -1,21 +1,21 @@
 import { shallowReactive } from 'vue'
 
 export interface ContextMenuItem {
-  /** Differs from the texts of the other items. */
+  /** Text of the item. Unique in its menu. */
   text: string
   icon?: string
   color?: string
   onClick: () => void
-  /** A menu beside the item. */
+  /** Items of a submenu. */
   children?: Omit<ContextMenuItem, 'children'>[]
 }
 
-/** A window has one context menu, which `AppContextMenu` draws. */
+/** The only context menu of the window. `AppContextMenu` draws it. */
 export const contextMenu = shallowReactive({ x: 0, y: 0, items: [] as ContextMenuItem[], shown: false })
 
 export function useContextMenu() {
   return {
-    /** Opens the menu at a point of the window. */
+    /** Opens the menu at a point of the window, in pixels. */
     open: (x: number, y: number, items: ContextMenuItem[]) => void Object.assign(contextMenu, { x, y, items, shown: true }),
   }
 }

@@ -1,20 +1,20 @@
 import type { ObjectDirective } from 'vue'
 import { useContextMenu, type ContextMenuItem } from './useContextMenu.ts'
 
-/** A function is asked each time the menu opens. */
+/** Items of the menu, or a function that returns them each time the menu opens. */
 type Items = ContextMenuItem[] | (() => ContextMenuItem[])
 
 const items = new WeakMap<Element, Items>()
 const { open } = useContextMenu()
 
-/** Gives an element a menu that a right click opens, or the menu key while it has the focus: `v-context-menu="items"`. */
+/** Adds a context menu to an element: `v-context-menu="items"`. It opens by a right click, or by the menu key while the element has the focus. */
 export const vContextMenu: ObjectDirective<HTMLElement, Items> = {
   mounted(element, { value }) {
     items.set(element, value)
     element.addEventListener('contextmenu', (event) => {
       const value = items.get(element)!
       const list = typeof value === 'function' ? value() : value
-      // Without a menu of its own, the element shows that of what it lies in.
+      // Without items, the event goes on to the surrounding elements, which may have a menu.
       if (!list.length) return
       event.preventDefault()
       event.stopPropagation()

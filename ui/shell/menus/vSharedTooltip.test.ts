@@ -4,7 +4,7 @@ import { vSharedTooltip } from './vSharedTooltip.ts'
 
 const { isShown, stack } = useSharedTooltipState()
 
-/** An element in the side bar, 10 x 10 in size. */
+/** An element of 10 × 10 pixels in the side bar. */
 class TestElement extends EventTarget {
   constructor(text: string) {
     super()
@@ -15,7 +15,7 @@ class TestElement extends EventTarget {
   call(hook: 'mounted' | 'unmounted', value = '') {
     vSharedTooltip[hook]!(this as never, { value, modifiers: { right: true } } as never, null!, null!)
   }
-  /** As after a press of Tab, but not after a click. */
+  /** Browsers match ":focus-visible" after Tab, but not after a click. */
   matches = (selector: string) => selector === ':focus-visible' && this.isReachedByKey
   isReachedByKey = false
   point(event: 'pointerenter' | 'pointerleave' | 'focusin' | 'focusout') {

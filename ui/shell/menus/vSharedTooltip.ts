@@ -2,14 +2,14 @@ import type { ObjectDirective } from 'vue'
 import { useSharedTooltipState, type TooltipContent, type TooltipRequest } from './sharedTooltip.ts'
 
 type Content = string | TooltipContent
-/** A function is asked each time the tooltip shows. */
+/** Content of the tooltip, or a function that returns it each time the tooltip opens. */
 type Value = Content | (() => Content)
 type Direction = 'left' | 'right' | 'bottom'
 
 const values = new WeakMap<Element, Value>()
 const { isShown, stack, setValue } = useSharedTooltipState()
 
-/** Gives an element a tooltip: `v-shared-tooltip="text"`, above it, or to the side that a modifier names. */
+/** Adds a tooltip to an element: `v-shared-tooltip="text"`. It opens above the element, or on the side that a modifier names. */
 export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
   mounted(element, { value, modifiers }) {
     values.set(element, value)
@@ -23,10 +23,10 @@ export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
     }
     element.addEventListener('pointerenter', enter)
     element.addEventListener('pointerleave', () => leave(element))
-    // Also for whoever comes by keyboard. On its way in, the event reaches the innermost element last, as the pointer does.
+    // Focus by keyboard opens the tooltip, too. While capturing, the innermost element comes last, as with "pointerenter".
     element.addEventListener('focusin', ({ target }) => (target as Element).matches(':focus-visible') && enter(), { capture: true })
     element.addEventListener('focusout', () => leave(element))
-    // Whoever does something with the element knows what it is, and a menu must not be covered.
+    // After a click, the user knows what the element is for. The tooltip must not cover a menu that has opened.
     const dismiss = () => {
       forget(element)
       setValue(false)

@@ -2,8 +2,8 @@ import type { Instance } from '#shared/instances/Instance'
 import { InstanceState, type InstanceEdit } from '#shared/state/InstanceState'
 
 /**
- * The instances as pages follow them. Every change replaces the list and the record that changes, so that nothing has to
- * observe each member of each record.
+ * The instances, for pages. Every change replaces the list and the changed record, so that Vue does not have to observe every field of
+ * every record.
  */
 export class InstancesPageState extends InstanceState {
   override instanceAdd(instance: Instance) {
@@ -20,7 +20,7 @@ export class InstancesPageState extends InstanceState {
   }
 }
 
-/** Changes a copy of a record before it takes the record's place: who hears of the new list finds everything in it. */
+/** Changes a copy of a record and then puts it in the record's place, so that watchers of the list see the complete change. */
 function change(state: InstanceState, path: string, mutate: (copy: InstanceState) => void) {
   const instance = state.all[path]
   if (!instance) return

@@ -6,14 +6,14 @@ import { injection } from './injection.ts'
 export const kInFocusMode: InjectionKey<WritableComputedRef<boolean>> = Symbol('InFocusMode')
 
 /**
- * Whether the home page shows the game alone, without its dashboard. Each instance remembers its own choice. No page offers
- * it now: what earlier versions have stored still holds.
+ * Whether the home page shows the game alone, without its dashboard. Each instance has its own value. No page changes it any more, but
+ * values that earlier versions have stored still apply.
  */
 export const useInFocusMode = () => injection(kInFocusMode)
 
 export function createFocusMode(instancePath: Ref<string>) {
   const layout = useLocalStorage('ui_layout', 'default', { writeDefaults: false })
-  /** By the names of the instances' folders. */
+  /** Whether an instance shows its dashboard, by the name of the instance's folder. */
   const dashboards = useLocalStorage<Record<string, boolean>>('instanceEnabledDashboard', {}, { writeDefaults: false })
   const isShortWindow = useMediaQuery('(max-height: 570px)')
 

@@ -1,18 +1,18 @@
 export interface ProxyAddress {
-  /** What stands before the host: "http://", and perhaps a name and a password. */
+  /** Text before the host: "http://", with the login if there is one. */
   start: string
   host: string
   port: string
 }
 
-/** Pages take hosts with blanks and the like for good, which the main process then refuses. */
+/** Parts of a proxy's address. `URL` alone would accept hosts with spaces and the like, which the main process then refuses. */
 const PARTS = /^(https?:\/\/)?(.*@)?(\[[^\]]*\]|[^:/?#@[\]\s<>^|%\\]+)(?::(\d*))?\/*$/i
 
-/** The parts of a proxy's address, which may lack "http://"; nothing when it is none. */
+/** Splits the address of a proxy, which may lack "http://". Returns nothing if the address is invalid. */
 export function parseProxy(address: string): ProxyAddress | undefined {
-  // Not `URL.port`, which leaves out 80.
+  // `URL.port` would be empty for port 80.
   const [, scheme = 'http://', login = '', host, port = ''] = PARTS.exec(address.trim()) ?? []
-  // A password is typed as it is. These would end it in an address.
+  // Users type a password unescaped. In a URL, these characters would end the password.
   const parts = host && { start: scheme + login.replace(/[/?#]/g, encodeURIComponent), host, port }
   return parts && URL.canParse(writeProxy(parts)) ? parts : undefined
 }

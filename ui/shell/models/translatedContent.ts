@@ -8,25 +8,25 @@ import { kEnvironment } from './useEnvironment.ts'
 type LocalizedContentSwitch = ReturnType<typeof createLocalizedContentSwitch>
 export const kLocalizedContent: InjectionKey<LocalizedContentSwitch> = Symbol('localizedContent')
 
-/** Whether the descriptions of mods and packs are shown in the user's language. Holding Alt shows the other one. */
+/** Whether the descriptions of mods and packs are shown in the user's language. Holding Alt inverts the setting. */
 export const useLocalizedContentSwitch = () => inject(kLocalizedContent, createLocalizedContentSwitch, true)
 
 function createLocalizedContentSwitch() {
   const isEnabledState = useLocalStorage('displayLocalizedCommunityContent', true, { writeDefaults: false })
   const isAltDown = useKeyModifier('Alt', { initial: false })
-  // Who goes to another window with Alt and Tab lets go of the key there.
+  // After Alt+Tab, another window receives the "keyup" of Alt.
   useEventListener('blur', () => void (isAltDown.value = false))
   return { isEnabledState, isEnabled: computed(() => isEnabledState.value !== isAltDown.value) }
 }
 
-/** @param languages those in which there are translations */
+/** @param languages languages for which there are translations */
 export function useTranslatedContent(languages: MaybeRefOrGetter<string[]> = []) {
   const { locale } = useI18n()
   const environment = injection(kEnvironment)
-  /** Nobody is asked where there is none. */
+  /** URL of the translation service. Empty if there are no translations in the user's language. */
   const service = computed(() => (toValue(languages).includes(locale.value) && environment.value?.services.translation) || '')
 
-  /** The translated description of a project, or nothing when there is none. */
+  /** Returns the translated description of a project, or an empty string if there is no translation service. */
   async function getContent(type: 'curseforge' | 'modrinth', id: string | number): Promise<string> {
     if (!service.value) return ''
     const query = new URLSearchParams({ type, id: String(id) })

@@ -5,7 +5,7 @@ import { useService } from '../services/useService.ts'
 
 export const kEnvironment: InjectionKey<Readonly<ShallowRef<Environment | undefined>>> = Symbol('Environment')
 
-/** What the launcher runs on. Empty until the main process has answered. */
+/** The machine and the installation of the launcher. Empty until the main process has answered. */
 export function useEnvironment() {
   const environment = shallowRef<Environment>()
   const { getEnvironment } = useService(BaseServiceKey)

@@ -2,15 +2,15 @@ import { onMounted, ref } from 'vue'
 import { BaseServiceKey } from '#shared/services/keys'
 import { useService } from '../services/useService.ts'
 
-/** The folder in which the games live. */
+/** The folder with the data of all games. */
 export function useGameDataDirectory() {
   const { getGameDataDirectory, migrate, openDirectory } = useService(BaseServiceKey)
-  /** Empty until it is known. */
+  /** Path of the folder. Empty until the main process has answered. */
   const root = ref('')
   onMounted(async () => (root.value = await getGameDataDirectory()))
   return {
     root,
-    /** Starts the launcher again to move the games. Comes back only when the folder is not fit for them. */
+    /** Restarts the launcher to move the folder. Fails if the destination is unsuitable. */
     setGameDirectory: (destination: string) => migrate({ destination }),
     showGameDirectory: () => void (root.value && openDirectory(root.value)),
   }

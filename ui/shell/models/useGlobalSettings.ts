@@ -6,15 +6,15 @@ import { kSettings } from './useSettingsState.ts'
 
 type GlobalSettings = { [Name in keyof GlobalLaunchSettings]: ComputedRef<GlobalLaunchSettings[Name]> }
 
-/** What counts until the settings are there. Nothing is done to a game that the user may have refused. */
+/** Values until the settings have arrived. Nothing that the user may have disabled is enabled. */
 const UNKNOWN = Object.assign(new Settings(), { globalHideLauncher: false, globalDisableAuthlibInjector: true })
 
-/** How games start when their instance does not say otherwise. */
+/** Launch settings for all instances that have none of their own. */
 export function useGlobalSettings({ state } = injection(kSettings)) {
   const settings = GLOBAL_LAUNCH_SETTINGS.map((name) => [name, computed(() => state.value?.[name] ?? UNKNOWN[name])])
   return {
     ...(Object.fromEntries(settings) as GlobalSettings),
-    /** Replaces all of them at once. */
+    /** Replaces all of these settings at once. */
     setGlobalSettings: (settings: GlobalLaunchSettings) => state.value?.globalInstanceSetting(settings),
   }
 }

@@ -4,10 +4,10 @@ import { createTemplate, type Instance } from '#shared/instances/Instance'
 type SelectedInstance = ReturnType<typeof useInstance>
 export const kInstance: InjectionKey<SelectedInstance> = Symbol('Instance')
 
-/** Stands for "no instance is selected". */
+/** Placeholder while no instance is selected. */
 export const EMPTY_INSTANCE: Readonly<Instance> = Object.freeze({ ...createTemplate(), creationDate: 0, lastAccessDate: 0 })
 
-/** The instance that the window is about. Its record is replaced when it changes, so watching `instance` is enough. */
+/** The selected instance. Every change replaces its record, so watching `instance` is enough. */
 export function useInstance(selectedInstance: Ref<string>, instances: Ref<Instance[]>) {
   const instance = computed(() => instances.value.find(({ path }) => path === selectedInstance.value) ?? EMPTY_INSTANCE)
   return {

@@ -10,7 +10,7 @@ import { InstancesPageState } from './InstancesPageState.ts'
 
 declare global {
   interface Window {
-    /** The instances, as `index.html` has asked for them. */
+    /** Request for the instances that `index.html` has sent, before the code of the page was loaded. */
     firstInstances?: ReturnType<InstanceServiceMethods['getSharedInstancesState']>
   }
 }
@@ -18,7 +18,7 @@ declare global {
 export type Instances = ReturnType<typeof useInstances>
 export const kInstances: InjectionKey<Instances> = Symbol('Instances')
 
-/** All instances, and which of them the window is about. There is always one: the last to go makes room for a new one. */
+/** All instances, and the selected one. There is always at least one: after the last one has been deleted, a new one is created. */
 export function useInstances({ findRelease }: { findRelease: () => Promise<string> }) {
   const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } = useService(InstanceServiceKey)
   const { state, isValidating, error } = useSharedState(fetchInstances, InstancesPageState, { shallow: true })
@@ -30,18 +30,18 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
   const instances = computed(() => state.value?.instances ?? [])
   const ready = computed(() => !!state.value)
 
-  /** Empty until there are instances to choose from. */
+  /** Path of the selected instance. Empty until the instances have been loaded. */
   const selectedInstance = ref('')
-  /** For the next start. Another window has a selection of its own. */
+  /** Selection for the next start. Not synchronised, as each window has its own selection. */
   const lastSelected = useLocalStorage('selectedInstancePath', '', { listenToStorageChanges: false, writeDefaults: false })
 
-  // A full disk can keep the first instance from being made. The state is then loaded again when the window gets the focus.
+  // On a full disk, no first instance can be created. With `error` set, the state is loaded again when the window gets the focus.
   watch(state, (state) => state && !selectedInstance.value && selectAtStart().catch((failure) => (error.value = failure)))
   async function selectAtStart() {
     const last = lastSelected.value
     const isThere = instances.value.some(({ path }) => path === last) || (last && !(await validateInstancePath(last)))
     const path = isThere ? last : (instances.value[0]?.path ?? (await createFirst()))
-    // The user may have been faster.
+    // The user may have selected an instance meanwhile.
     selectedInstance.value ||= path
   }
   const createFirst = async () => createInstance({ name: 'Minecraft', runtime: { minecraft: await findRelease() } })
@@ -51,15 +51,15 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
     void editInstance({ instancePath: path, lastAccessDate: Date.now() })
   })
 
-  // When the selected instance is deleted, here or in another window, the one before it takes its place.
+  // If the selected instance is deleted, here or in another window, the previous one in the list is selected.
   watch(instances, async (left, before) => {
-    // While the list is loaded anew, it is empty.
+    // The list is empty while it is being loaded again.
     if (!ready.value) return
     for (const { path } of before) if (!left.some((instance) => instance.path === path)) forgetGame(path)
     const isSelected = ({ path }: Instance) => path === selectedInstance.value
     const position = before.findIndex(isSelected)
     if (position === -1 || left.some(isSelected)) return
-    // The first one that is made anew may lie where the last one lay. Pages only notice if nothing is selected in between.
+    // A new first instance may get the path of the deleted one. Pages only notice the change if the selection is empty in between.
     selectedInstance.value = left[Math.max(position - 1, 0)]?.path ?? ''
     if (left.length > 0) return
     const first = await createFirst()

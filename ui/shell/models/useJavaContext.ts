@@ -13,11 +13,11 @@ export const kJavaContext: InjectionKey<JavaContext> = Symbol('JavaContext')
 export function useJavaContext() {
   const { getJavaState, refreshLocalJava, removeJava } = useService(JavaServiceKey)
   const { state, isValidating, error } = useSharedState(getJavaState, JavaState)
-  /** Searches the whole machine when `force` is set, or when no runtime is known. */
+  /** Searches the whole machine if `force` is set or no runtime is known. */
   const { refresh, refreshing } = useRefreshable((force?: boolean) => refreshLocalJava(force))
   return {
     all: computed(() => state.value?.all ?? []),
-    /** Whether it is certain that there is no Java. */
+    /** Whether no Java has been found. False until the list has been loaded. */
     missing: computed(() => state.value?.all.length === 0),
     isValidating,
     error,

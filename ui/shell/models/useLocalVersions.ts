@@ -7,14 +7,14 @@ import { useSharedState } from '../services/useSharedState.ts'
 export type LocalVersions = ReturnType<typeof useLocalVersions>
 export const kLocalVersions: InjectionKey<LocalVersions> = Symbol('LocalVersions')
 
-/** The installed versions of the game and of its servers. */
+/** Installed versions of the game and of its servers. */
 export function useLocalVersions() {
   const { getLocalVersions } = useService(VersionServiceKey)
   const { state, isValidating, error } = useSharedState(getLocalVersions, LocalVersionsState)
   return {
     versions: computed(() => state.value?.local ?? []),
     servers: computed(() => state.value?.servers ?? []),
-    /** Whether it is known what is installed, as far as it can be known. */
+    /** Whether the list has been loaded, or has failed to load. */
     ready: computed(() => !!state.value || !!error.value),
     isValidating,
     error,

@@ -3,7 +3,7 @@ import { useStreamerMode } from './streamerMode.ts'
 
 const MASK = '***'
 
-/** How games log the addresses of players and servers. Numbers need a port: versions have four of them, too. */
+/** Addresses of players and servers in the logs of games. An IPv4 address needs a port, as versions may have four numbers, too. */
 const LOGGED_ADDRESSES = [
   /(?<![\w.-])([\w.-]*\/)?\d{1,3}(\.\d{1,3}){3}(?=:\d)/g,
   /(?<![\w.-])[\w.-]*\/\[?(?=[\da-f]*::|([\da-f]+:){7})[\da-f:]+/gi,
@@ -12,17 +12,17 @@ const LOGGED_ADDRESSES = [
 
 export const maskLoggedAddresses = (text: string) => LOGGED_ADDRESSES.reduce((masked, address) => masked.replace(address, MASK), text)
 
-/** Leaves the start of an e-mail address, and its host. Other account names tell nothing that needs hiding. */
+/** Masks an e-mail address except for its first two characters and its host. Other account names contain nothing private. */
 export const maskAccountName = (name: string) => name.replace(/^([^@]{0,2})[^@]*(?=@)/, `$1${MASK}`)
 
-/** What the launcher hides in Streaming Mode, while others watch the screen. */
+/** Masks private data in Streaming Mode, in which others see the user's screen. */
 export function useMask() {
   const isStreaming = useStreamerMode()
   return {
     maskName: (name: string) => (isStreaming.value ? maskAccountName(name) : name),
     maskLog: (text: string) => (isStreaming.value ? maskLoggedAddresses(text) : text),
     maskAddress: (address: string) => (isStreaming.value ? MASK : address),
-    /** The type of fields for account names and addresses. */
+    /** Type of input fields for account names and addresses. */
     maskedType: computed(() => (isStreaming.value ? 'password' : 'text')),
   }
 }

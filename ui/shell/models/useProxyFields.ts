@@ -2,10 +2,10 @@ import { computed, reactive, watch, type Ref } from 'vue'
 import type { Settings } from '#shared/state/Settings'
 import { parseProxy, writeProxy, type ProxyAddress } from './proxyAddress.ts'
 
-/** The proxy of the settings in two fields. The first may also take a whole address: that is how others hand it out. */
+/** Edits the proxy of the settings in two fields, host and port. The host field also accepts a complete address. */
 export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 'httpProxySet'> | undefined>>) {
   const proxy = reactive({ host: '', port: '' })
-  /** What the settings hold, as far as the fields know. It may hold a name and a password, which stand in no field. */
+  /** Address in the settings when the fields were last filled. It may have a login, which the fields do not show. */
   let shown: ProxyAddress | undefined
 
   function show(address?: ProxyAddress) {
@@ -21,7 +21,7 @@ export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 
   }
 
   const isEmpty = () => !proxy.host.trim() && !proxy.port.trim()
-  /** The field that keeps the two from making an address. */
+  /** The field with an invalid value. */
   const invalidProxyField = computed(() => {
     if (isEmpty() || read()) return undefined
     return parseProxy(proxy.host) ? 'port' : 'host'
@@ -31,14 +31,14 @@ export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 
     () => state.value?.httpProxy,
     (address = '') => {
       const typed = read()
-      // What comes back is left as the user is typing it.
+      // If this is the address that the user has just typed, the fields stay as they are.
       if (typed && address === writeProxy(typed)) shown = typed
       else show(parseProxy(address))
     },
     { immediate: true },
   )
 
-  /** Writes what the user has changed, unless it makes no address. */
+  /** Saves the address if the user has changed it and it is valid. */
   function saveProxy() {
     const isChanged = proxy.host !== (shown?.host ?? '') || proxy.port !== (shown?.port ?? '')
     if (!state.value || !isChanged || invalidProxyField.value) return
@@ -47,7 +47,7 @@ export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 
     if (address !== state.value.httpProxy) state.value.httpProxySet(address)
   }
 
-  /** Takes a whole address apart, once the user has left its field. */
+  /** Splits a complete address in the host field into both fields. To be called when the user leaves the field. */
   function settleProxy() {
     saveProxy()
     const typed = read()

@@ -9,13 +9,13 @@ import { kSettings } from './useSettingsState.ts'
 
 type BoundSettings = { [Name in keyof SettingsData]-?: WritableComputedRef<Required<SettingsData>[Name]> }
 
-/** What controls show until the settings are there. */
+/** Values that controls show until the settings have been loaded. */
 const FIRST_SETTINGS = new Settings()
 
-/** In milliseconds. */
+/** Delay between the user's last key press and saving, in ms. */
 const SAVE_DELAY = 1000
 
-/** The launcher's settings, each under its own name and ready to be bound to a control. */
+/** The launcher's settings, by name. Each can be bound to a control. */
 export function useSettings() {
   const { state } = injection(kSettings)
 
@@ -26,7 +26,7 @@ export function useSettings() {
     })
   const settings = Object.fromEntries(SETTINGS.map((name) => [name, bind(name)])) as unknown as BoundSettings
 
-  // What is typed letter by letter is kept here and written a moment later, and only if the user changed it.
+  // Values that the user types are saved after a delay, and only if they have changed.
   const { proxy, invalidProxyField, saveProxy, settleProxy } = useProxyFields(state)
   const maxSockets = ref<number | string>()
   watch(

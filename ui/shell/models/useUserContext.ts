@@ -9,18 +9,18 @@ import { useSharedState } from '../services/useSharedState.ts'
 type UserContext = ReturnType<typeof useUserContext>
 export const kUserContext: InjectionKey<UserContext> = Symbol('UserContext')
 
-/** The accounts, and which of them plays. All windows agree on it. */
+/** All accounts, and the selected one. All windows share the selection. */
 export function useUserContext() {
   const { getUserState, refreshUser } = useService(UserServiceKey)
   const { state, isValidating, error } = useSharedState(getUserState, UserState)
   const users = computed(() => Object.values(state.value?.users ?? {}))
 
   const selectedId = useLocalStorage('selectedUserId', '', { writeDefaults: false })
-  /** While the chosen account is not there, the first one plays. */
+  /** If the selected account does not exist, the first one is used. */
   const userProfile = computed(() => state.value?.users[selectedId.value] ?? users.value[0] ?? EMPTY_USER)
   const gameProfile = computed(() => userProfile.value.profiles[userProfile.value.selectedProfile] ?? EMPTY_GAME_PROFILE)
 
-  // Only when another account plays: refreshing changes the account's record.
+  // Watches the id alone, as refreshing an account changes its record.
   watch(
     () => userProfile.value.id,
     (id) => id && void refreshUser(id),
@@ -32,7 +32,7 @@ export function useUserContext() {
     userProfile,
     gameProfile,
     select: (id: string) => void (selectedId.value = id),
-    /** False until it is known whether there are any accounts. */
+    /** Whether the accounts have been loaded, or have failed to load. */
     ready: computed(() => !!state.value || !!error.value),
     isValidating,
     error,

@@ -1,8 +1,9 @@
-/** A failure of which a page knows more than the error says. */
+/** A failure that the page can explain better than the original error. */
 export class ExplainedFailure extends Error {
   /**
-   * @param key of the text that explains it
-   * @param page the address of a page where the user gets further
+   * @param key key of the translated explanation
+   * @param values values for the placeholders of the translation
+   * @param page URL of a website where the user can go on
    */
   constructor(
     readonly key: string,

@@ -14,52 +14,52 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
   [NetworkExceptionCode.SOCKET_NOT_CONNECTED]: 'errors.SocketError',
 }
 
-/** All that browsers tell of a request without an answer, and the main process of many, also when an answer breaks off. */
+/** Messages of browsers and of the main process for requests with no answer, or with an incomplete one. Nothing else tells these errors apart. */
 const SILENCE = /^(Failed to fetch|fetch failed|terminated|signal timed out|(Headers|Body) Timeout Error|The operation was aborted due to timeout)$/
 
-/** So many reasons are enough to understand. */
+/** Maximum number of files or reasons in one text. */
 const MANY = 3
 
-/** The texts of the pages, as `useI18n` gives them. */
+/** Functions of `useI18n` that find the texts. */
 export interface Texts {
   t: Translate
   te(key: string, language: string): boolean
 }
 
-/** What an error may tell. All that a service throws comes to the page as a record. */
+/** Fields that an error may have. Errors of services arrive at the page as plain records. */
 interface KnownFields {
   name?: string
   message?: string
   errors?: unknown
   files?: string[]
   reason?: unknown
-  /** Of an exception. */
+  /** Payload of an exception. */
   exception?: { type?: string; path?: string }
   path?: string
-  /** What the system says. */
+  /** Error code of the system, such as "EACCES". */
   code?: string
-  /** What was going on with a download, and from where. */
+  /** Phase in which a download failed, and its URL. */
   phase?: string
   url?: string
-  /** What a server has to say to the player. */
+  /** Message of a server to the user. */
   errorMessage?: string
-  /** What still works on the files. */
+  /** Task that still uses the files. */
   task?: WorkName
-  /** What has failed before. */
+  /** Earlier error that caused this one. */
   origin?: unknown
 }
 
-/** Says what went wrong, in the user's language if there is a text for it. Nothing went wrong with what they have cancelled. */
+/** Describes an error in the user's language, if there is a text for it. Returns an empty text if the user has cancelled the operation. */
 export function describeError(error: unknown, texts: Texts): string {
   return !error || isCancelled(error) ? '' : (explainError(error, texts) ?? texts.t('errors.Unexplained'))
 }
 
-/** The text for an error, or for what lies behind it. Without one, the error's own message, which is in English. */
+/** Returns the text for an error or for its cause. Without a text, returns the error's own message, which is in English. */
 export function explainError(error: unknown, texts: Texts): string | undefined {
   if (typeof error === 'string') return error
   const { t } = texts
   const { errors = error, files, reason, phase, url = '', errorMessage, origin, message } = Object(error) as KnownFields
-  // Several things failed at once, such as every place from which a file can be had.
+  // Several errors at once, such as one for each source of a file.
   if (Array.isArray(errors)) return describeKinds(errors, texts)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeReason(reason, texts)].join('\n')
   if (error instanceof ExplainedFailure) return [t(error.key, error.values), error.cause ? describeError(error.cause, texts) : ''].filter(Boolean).join('\n')
@@ -70,13 +70,13 @@ export function explainError(error: unknown, texts: Texts): string | undefined {
   return describeByName(Object(error), texts) ?? errorMessage ?? (origin ? explainError(origin, texts) : undefined) ?? (message || undefined)
 }
 
-/** Why files could not be had. */
+/** Describes why files could not be downloaded. */
 function describeReason(reason: unknown, texts: Texts): string {
   const isGone = [reason].flat().every((each) => readRefusal(each)?.status === 404)
   return isGone ? texts.t('errors.MarketFileGoneError') : describeError(reason, texts)
 }
 
-/** The text for what the error, or the system, calls itself. What stops a launch has a dialog with texts of its own. */
+/** Returns the text for the error's type, name or system code. Errors that prevent a launch have their texts in the launch dialog. */
 function describeByName(error: KnownFields, { t, te }: Texts): string | undefined {
   const { name, code, path, exception, task } = error
   const keys = [exception?.type, name, code].flatMap((each) =>
@@ -97,12 +97,12 @@ function describeNetworkFailure(error: unknown, translate: Translate): string | 
   return SILENCE.test(message) ? translate('errors.NoNetwork') : undefined
 }
 
-/** Whether a server did not answer as it should. What was asked for may be fine. */
+/** Whether the network or a server has caused the error. The request itself may be valid. */
 export const isNetworkFailure = (error: unknown) => !!describeNetworkFailure(error, (key) => key)
 
 /**
- * One failure of each kind is enough to understand: a network without a connection fails for every server. What a page explains
- * without such a cause is each time about something else.
+ * Describes one error of each kind: without a network, for example, the requests to all servers fail in the same way. Errors with the same
+ * translation key are of one kind. Explanations without a cause are compared by their whole text, as each is about another thing.
  */
 function describeKinds(errors: unknown[], texts: Texts): string {
   const kinds = errors.map((error) => describeError(error, error instanceof ExplainedFailure && !error.cause ? texts : { ...texts, t: (key) => key }))

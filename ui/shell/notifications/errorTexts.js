@@ -1,10 +1,10 @@
 /**
- * The texts of errors that mean the same to players as others. All others have theirs under "errors" and their own name.
- * The linter reads this too.
+ * Texts for errors that mean the same to users as another error. The text of any other error has the key "errors." and the error's name.
+ * The linter reads this list, too.
  * @type {Record<string, string | undefined>}
  */
 export const errorTexts = {
-  // What systems say of files, disks and connections
+  // Codes of the operating system for files, disks and connections
   EACCES: 'errors.NotPermitted',
   EPERM: 'errors.NotPermitted',
   EROFS: 'setup.error.readOnly',
@@ -28,7 +28,7 @@ export const errorTexts = {
   ENOTFOUND: 'errors.DNSNotFoundError',
   ETIMEDOUT: 'errors.ConnectTimeoutError',
 
-  // Games and worlds
+  // Instances and worlds
   CloneSaveInstanceNotFoundError: 'errors.InstanceNotFoundError',
   CloneSaveSaveNotFoundError: 'errors.FileGone',
   InstanceDeleteNoSave: 'errors.FileGone',
@@ -57,7 +57,7 @@ export const errorTexts = {
   parseResourceException: 'unreadableDrop',
   requireModpackAFile: 'errors.FolderGiven',
 
-  // Players and their system
+  // Accounts, friends and the user's system
   DeviceCodeExpiredError: 'errors.AuthCodeTimeoutError',
   KeyringError: 'missingKeyring.advice',
   MissingDialogsError: 'missingDialogs.advice',

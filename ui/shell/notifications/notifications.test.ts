@@ -14,12 +14,12 @@ import { useShownNotification } from './useShownNotification.ts'
 
 const network = (exception: object) => ({ name: 'NetworkException', message: 'fetch failed', exception })
 const http = (statusCode: number) => network({ type: 'httpException', code: 'HTTP_STATUS', statusCode, url: 'http://a.org/b', body: 'busy' })
-// The page of a host's front, as large as a window.
+// The body is a long HTML page, such as that of a proxy in front of the API.
 const fromMarket = (status: number) => new ModerinthApiError('http://launcher/v1', status, '<!DOCTYPE html>'.repeat(400))
 
 const english = parse(readFileSync(new URL('../../../locales/en.yaml', import.meta.url), 'utf8'))
 const findText = (key: string) => key.split('.').reduce((group, name) => group?.[name], english) as string | undefined
-/** Shows which text it would be, and what fills it. */
+/** Returns the key of the text, and the values of its placeholders. */
 const texts = {
   t: (key: string, values: Record<string, unknown> = {}) =>
     [key.replace('errors.', ''), ...(findText(key)!.match(/(?<=\{)\w+/g) ?? []).map((name) => values[name])].join(' '),

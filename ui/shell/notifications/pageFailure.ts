@@ -1,22 +1,22 @@
 import { shallowRef, type App } from 'vue'
 import { flushTelemetry, recordException } from '../services/telemetry.ts'
 
-/** The failure after which the page may no longer do what it shows. */
+/** Error after which the page can no longer be used. */
 export const pageFailure = shallowRef<unknown>()
 
 const RELOADED = 'reloadedAfterFailure'
 
 /**
- * Loads the page anew when its code stumbled over a value of the wrong kind, since what it shows can no longer be trusted.
- * It does so once: a page that fails again would go on for ever, so it shows the error.
+ * Reloads the page after an error in its code, as its state can no longer be trusted. This happens only once: if an error comes again, the
+ * page shows it, in place of reloading endlessly.
  */
 export function reportFailures(app: App) {
   app.config.errorHandler = (error) => {
-    // The browser's way to say that a size changed once more while sizes were told. Nothing is wrong.
+    // Harmless message of the browser: an element has changed its size again while sizes were being reported.
     if (error instanceof Error && error.message.includes('ResizeObserver')) return
     recordException(error, isBrokenCode(error) ? 4 : 3)
     if (!isBrokenCode(error)) {
-      // Vue keeps to itself what the actions of buttons fail with. Those who explain failures to the user must hear it.
+      // Vue catches errors of event handlers. As a rejection, the error reaches the handlers that explain it to the user.
       void Promise.reject(error)
       return
     }
@@ -30,5 +30,5 @@ export function reportFailures(app: App) {
   }
 }
 
-/** The browser uses the same kind of error to say that an address or a connection is no good: "Failed to fetch". */
+/** Browsers also throw a `TypeError` for an invalid URL or a failed request, such as "Failed to fetch". */
 const isBrokenCode = (error: unknown) => error instanceof TypeError && !error.message.startsWith('Failed to')

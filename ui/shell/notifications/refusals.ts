@@ -4,15 +4,15 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 export type Translate = (key: string, values?: Record<string, unknown>) => string
 
-/** How a server has answered a request that came to nothing. */
+/** Answer of a server that has refused or failed a request. */
 interface Refusal {
   status: number
-  /** Its name to people. */
+  /** Name of the server, as users know it. */
   server: string
   isMarket?: boolean
 }
 
-/** Requests of pages, of services and of downloads each tell it in their own way. */
+/** Finds the server's answer in an error. Requests of pages, services and downloads store it in different fields. */
 export function readRefusal(error: unknown): Refusal | undefined {
   if (isMarketApiError(error)) {
     return { status: error.status, server: error.name === 'CurseforgeApiError' ? 'CurseForge' : 'Modrinth', isMarket: true }
@@ -22,13 +22,13 @@ export function readRefusal(error: unknown): Refusal | undefined {
   return statusCode && server ? { status: statusCode, server } : undefined
 }
 
-/** Never with what the server wrote: it may be a whole page, and is for programs. */
+/** Describes the answer without the server's own text, which may be a whole HTML page. */
 export function describeRefusal({ status, server, isMarket }: Refusal, translate: Translate): string {
   if (status === PROXY_REFUSAL) return translate('errors.ProxyRefusal', { address: 'http://name:password@host:port' })
   if (status === STRANGE_CERTIFICATE) return translate('errors.StrangeCertificate', { server })
   if (status === 404) return translate('errors.ServerLacks', { server })
   if (status === 429 && isMarket) return translate('errors.TooManyRequests')
-  // CurseForge answers so for one reason only.
+  // CurseForge answers 403 only if the API key is missing or invalid.
   if (status === 403 && server === 'CurseForge') return translate('errors.MarketKeyMissing')
   if (status < 300) return translate('errors.NotTheServer', { server })
   return translate(status >= 500 || status === 429 ? 'errors.ServerTrouble' : 'errors.ServerRefusal', { server, status })

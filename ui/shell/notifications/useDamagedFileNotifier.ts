@@ -4,10 +4,7 @@ import { injection } from '../models/injection.ts'
 import { kSettings } from '../models/useSettingsState.ts'
 import type { Notification } from './useNotifier.ts'
 
-/**
- * Tells the user of stored files that were damaged, and of games that may not be read. One failing disk or one careless copy
- * can concern many, and they are told together.
- */
+/** Notifies the user of damaged files and unreadable instances. A failing disk can cause many at once, which share one notification. */
 export function useDamagedFileNotifier(notify: (notification: Notification) => void) {
   const { t } = useI18n()
   const { state } = injection(kSettings)

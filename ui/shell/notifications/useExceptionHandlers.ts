@@ -9,19 +9,19 @@ type ExceptionClass<Payload extends { type: string }> = {
 }
 
 type ExceptionHandler<Payload> = (exception: Payload) => void
-/** Answers whether it took care of the failure. */
+/** Returns whether it has handled the error. */
 type ErrorHandler = (error: any) => boolean
 
 export interface ExceptionHandlers {
-  /** By the name of the exception's kind. */
+  /** Handlers by the name of the exception's class. */
   exceptionHandlers: Map<string, { kind: ExceptionClass<any>; handlers: ExceptionHandler<any>[] }>
-  /** Asked in turn for everything that no exception handler takes. */
+  /** Handlers for all other errors. They are called in turn until one returns true. */
   errorHandlers: ErrorHandler[]
 }
 
 export const kExceptionHandlers: InjectionKey<ExceptionHandlers> = Symbol('ExceptionHandlers')
 
-/** Brings failures that no code awaits, mostly of service calls, to those who can explain them to the user. */
+/** Passes unhandled rejections, mostly of service calls, to the handlers that explain them to the user. */
 export function useExceptionHandlers(): ExceptionHandlers {
   const handlers: ExceptionHandlers = { exceptionHandlers: new Map(), errorHandlers: [] }
   useEventListener(window, 'unhandledrejection', (event) => {
@@ -33,7 +33,7 @@ export function useExceptionHandlers(): ExceptionHandlers {
   return handlers
 }
 
-/** Answers whether somebody took care of the failure. */
+/** Returns whether a handler has handled the error. */
 export function handleRejection({ exceptionHandlers, errorHandlers }: ExceptionHandlers, reason: any): boolean {
   if (isCancelled(reason)) return true
   const entry = exceptionHandlers.get(reason?.name)
@@ -45,7 +45,7 @@ export function handleRejection({ exceptionHandlers, errorHandlers }: ExceptionH
   return errorHandlers.some((handle) => handle(reason))
 }
 
-/** Handles the unhandled exceptions of a kind for as long as the component lives. */
+/** Handles unhandled exceptions of one class while the component exists. */
 export function useExceptionHandler<Payload extends { type: string }>(kind: ExceptionClass<Payload>, handler: ExceptionHandler<Payload>) {
   const { exceptionHandlers } = injection(kExceptionHandlers)
   const entry = exceptionHandlers.get(kind.exceptionName) ?? { kind, handlers: [] }
@@ -53,7 +53,7 @@ export function useExceptionHandler<Payload extends { type: string }>(kind: Exce
   addUntilUnmounted(entry.handlers, handler)
 }
 
-/** Is asked, for as long as the component lives, about every unhandled failure that no exception handler takes. */
+/** Handles unhandled errors without an exception handler, while the component exists. */
 export function useErrorHandler(handler: ErrorHandler) {
   addUntilUnmounted(injection(kExceptionHandlers).errorHandlers, handler)
 }

@@ -6,7 +6,7 @@ import { kSettings } from '../models/useSettingsState.ts'
 import { kUserContext } from '../models/useUserContext.ts'
 import type { Notification } from './useNotifier.ts'
 
-/** Tells once that sign-ins cannot be kept. Offline accounts have none. */
+/** Tells the user once that the launcher cannot store sign-ins. Offline accounts do not need them. */
 export function useMissingKeyringNotifier(notify: (notification: Notification) => void) {
   const { t } = useI18n()
   const { state } = injection(kSettings)

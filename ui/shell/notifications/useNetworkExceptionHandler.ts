@@ -4,7 +4,7 @@ import { useExceptionHandler } from './useExceptionHandlers.ts'
 import { useLocaleError } from './useLocaleError.ts'
 import type { Notification } from './useNotifier.ts'
 
-/** Tells the user of every network failure that no screen shows. */
+/** Notifies the user of network errors that no page shows. */
 export function useNetworkExceptionHandler(notify: (notification: Notification) => void) {
   const describe = useLocaleError()
   const { show: askForHelp } = useDialog('feedback')
@@ -13,7 +13,7 @@ export function useNetworkExceptionHandler(notify: (notification: Notification) 
       level: 'error',
       title: describe({ name: NetworkException.exceptionName, exception }),
       more: () => askForHelp(),
-      // Without a network, many fail at once.
+      // Without a network, many requests fail at once. One notification is enough.
       isLasting: false,
     }),
   )

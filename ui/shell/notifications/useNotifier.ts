@@ -5,18 +5,18 @@ export interface Notification {
   level?: 'success' | 'info' | 'warning' | 'error'
   title: string
   body?: string
-  /** Why something failed. It is put into words where there is no `body`. */
+  /** Reason of a failure. Its description is shown if there is no `body`. */
   error?: unknown
-  /** The address of the skin of the player whom it is about. */
+  /** URL of the skin of the player whom the notification is about. */
   avatar?: string
-  /** Leads to what the notification is about. */
+  /** Opens a page or dialog with details. */
   more?: () => void
   operations?: NotificationOperation[]
-  /** What it is about, such as a kind of task. It takes the place of one that is shown about the same. */
+  /** Subject of the notification, such as a kind of task. It replaces a shown notification with the same subject. */
   topic?: string
-  /** Whether it no longer holds. It then goes away. A lasting one stays until then, and only makes way for others meanwhile. */
+  /** Whether the notification no longer applies. It then disappears. With `isLasting`, it is shown until then, except while others are shown. */
   isOutdated?: () => boolean
-  /** Whether it waits until the one before it has gone, as it is told only once. Failures do unless they say otherwise. */
+  /** Whether the notification waits until the current one has disappeared. If not, it may be dropped. By default, only errors wait. */
   isLasting?: boolean
 }
 
@@ -27,20 +27,20 @@ interface NotificationOperation {
   handler: () => void
 }
 
-/** What is to be told, the newest last. Most that find another one on show are dropped: they would be out of date. */
+/** New notifications, newest last. Most of those that arrive while another one is shown are dropped, as they would be outdated afterwards. */
 type NotificationQueue = Notification[]
 export const kNotificationQueue: InjectionKey<NotificationQueue> = Symbol('NotifierQueue')
 
 export const useNotificationQueue = (): NotificationQueue => shallowReactive([])
 
-/** Tells the user in a line at the edge of the window how something went. */
+/** Shows notifications at the edge of the window. */
 export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
   if (!queue) throw new Error('Cannot init notifier hook!')
 
-  /** What the user has cancelled is no failure. */
+  /** A cancelled operation is not a failure. */
   const notify = (notification: Notification) => void (isCancelled(notification.error) || queue.push(notification))
 
-  /** Tells the outcome of an operation, good or bad, under the same title. */
+  /** Notifies the user of the success or failure of an operation, under the same title. */
   function subscribeTask(promise: Promise<unknown>, title: string, more?: () => void) {
     promise.then(
       () => notify({ level: 'success', title, more }),
@@ -48,7 +48,7 @@ export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
     )
   }
 
-  /** Makes an action of an operation whose outcome is told. */
+  /** Returns a function that starts an operation and notifies the user of its result. */
   const watcherTask = (run: () => Promise<unknown>, title: string, more?: () => void) => () => subscribeTask(run(), title, more)
 
   return { notify, subscribeTask, watcherTask }

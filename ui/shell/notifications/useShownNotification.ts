@@ -1,26 +1,26 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { Notification } from './useNotifier.ts'
 
-/** A failure that nobody has seen looks like success. */
+/** Whether the notification waits while another one is shown. Errors do, as the user would otherwise assume success. */
 const canWait = ({ isLasting, level }: Notification) => isLasting ?? level === 'error'
 
-/** What is still so has to be seen for as long: after a few seconds, a game that lacks mods would look whole. */
+/** Whether the notification is shown until it is outdated. A missing mod, for example, stays missing after a few seconds. */
 const canStay = ({ isLasting, isOutdated }: Notification) => !!isLasting && !!isOutdated
 
 const getFiles = ({ error }: Notification) => (Object(error) as { files?: string[] }).files?.join()
 
-/** Chooses from what is to be told the one thing that is on show. It goes when `isShown` becomes false. */
+/** Selects the notification to show from the queue. Setting `isShown` to false closes it. */
 export function useShownNotification(queue: Notification[], describe: (error: unknown) => string) {
   const isShown = ref(false)
   const notification = shallowRef<Notification>({ title: '' })
-  /** Each gets a bar of its own, whose time to be read begins anew. */
+  /** Key of the shown element. Every notification gets a new element, so that its timeout starts from the beginning. */
   const count = ref(0)
   let waiting: Notification[] = []
 
   const getBody = ({ body, error }: Notification) => body ?? describe(error)
   const isSame = (one: Notification, other: Notification) =>
     (one.topic && one.topic === other.topic) || (one.title === other.title && getBody(one) === getBody(other))
-  /** Whether a page tells in its own words what is told of a task too. Many things can fail for one reason, but not for the same files. */
+  /** Whether a page and a task report the same failure. The files tell: many operations may fail for one reason, but not with the same files. */
   const isEcho = (one: Notification, other: Notification) => !one.topic !== !other.topic && !!getFiles(one) && getFiles(one) === getFiles(other)
 
   function show(next: Notification) {

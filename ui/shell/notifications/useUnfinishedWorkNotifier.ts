@@ -5,7 +5,7 @@ import { kSettings } from '../models/useSettingsState.ts'
 import { useTaskName } from '../tasks/useTaskName.ts'
 import type { Notification } from './useNotifier.ts'
 
-/** Tells the user what was still being copied or moved when the launcher was killed. */
+/** Notifies the user of copies and moves that were interrupted when the launcher was killed. */
 export function useUnfinishedWorkNotifier(notify: (notification: Notification) => void) {
   const { t } = useI18n()
   const { state } = injection(kSettings)

@@ -1,8 +1,8 @@
 import type { InjectionKey, Ref } from 'vue'
 
-// What the page on screen says of its header. The frame paints the ground behind it.
+// Header of the current page. The page sets these values, and the window draws the background behind the header.
 
-/** Whether the header has made itself small, because the user has scrolled down. */
+/** Whether the header is small, because the user has scrolled down. */
 export const kCompact: InjectionKey<Ref<boolean>> = Symbol('Compact')
-/** In pixels; 0 without a header. */
+/** Height of the header, in pixels. 0 without a header. */
 export const kHeaderHeight: InjectionKey<Ref<number>> = Symbol('headerHeight')

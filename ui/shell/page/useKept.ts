@@ -1,18 +1,18 @@
 import { computed, shallowReactive } from 'vue'
 
-/** For as long as the window is open. */
+/** Kept values, by the name and owner of each. They are lost when the window closes. */
 const kept = shallowReactive(new Map<string, unknown>())
 
-/** The next game may lie where a deleted one lay, and begins anew all the same. */
+/** Removes the kept values of a deleted instance, as a new instance may get the same path. */
 export function forgetGame(path: string) {
   for (const thing of [...kept.keys()]) if (JSON.parse(thing).includes(path)) kept.delete(thing)
 }
 
 /**
- * What a page keeps of the thing that it shows, such as a word or a filter. Another thing begins anew, and whoever comes back
- * finds the old one as they left it. Without that, what was right for the first thing would be left over for the next.
+ * Keeps a value of a page, such as a search text or a filter, for each thing that the page shows. Another instance, for example, starts
+ * with the initial value. Back at the first instance, the user finds its old value again.
  *
- * @param getThing names what is kept, and all that it belongs to, such as the game and the search
+ * @param getThing returns the name of the value, and everything that it belongs to, such as the path of the instance
  */
 export function useKept<Value>(getThing: () => unknown[], initial: Value) {
   const thing = computed(() => JSON.stringify(getThing()))

@@ -2,7 +2,7 @@ import { computed, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { useKept } from './useKept.ts'
 
-/** Leads to a page as the player has left it, with what they had looked for there. On the page itself, it leads to its beginning. */
+/** Returns a link to a page with the search and filters that the user last had there. On the page itself, the link has none. */
 export function useLastAddress(path: string) {
   const route = useRoute()
   const last = useKept(() => ['address', path], path)

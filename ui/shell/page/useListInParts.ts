@@ -1,11 +1,11 @@
 import { computed, ref, watch } from 'vue'
 
-/** How many entries are built at once. */
+/** Number of entries that are rendered at once. */
 const PART = 12
 
 /**
- * A list that some players have hundreds of entries in, as far as it is built. The rest follows part by part: all at once, it
- * would keep the window from everything else.
+ * Returns the part of a long list that is rendered so far. It grows step by step, as rendering hundreds of entries at once would block the
+ * window.
  */
 export function useListInParts<Entry>(getList: () => readonly Entry[]) {
   const count = ref(PART)

@@ -2,19 +2,19 @@ import { useEventListener } from '@vueuse/core'
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
 import { useKept } from './useKept.ts'
 
-/** What a page shows may arrive bit by bit. So long, in milliseconds, it has for it. */
+/** Timeout, in ms, for restoring the position. The content of a page may arrive in parts, and is too short until then. */
 const PATIENCE = 10_000
 
 /**
- * Keeps how far something is scrolled, for each thing that it shows (see `useKept`). More of the same thing moves nothing.
- * The returned function scrolls to the top, for users who are led to something there.
+ * Keeps the scroll position of an element for each thing that it shows (see `useKept`). More content of the same thing does not change it.
+ * Returns a function that scrolls to the top.
  *
- * @param getThing names what is shown, and all that it belongs to
+ * @param getThing returns everything that the position belongs to
  */
 export function usePlace(scroller: Readonly<Ref<HTMLElement | null | undefined>>, getThing: () => unknown[]) {
   const place = useKept(() => ['place', ...getThing()], 0)
 
-  /** The next try to get there. */
+  /** Animation frame of the next attempt to restore the position. */
   let next: number | undefined
   function stop() {
     if (next !== undefined) cancelAnimationFrame(next)
@@ -24,7 +24,7 @@ export function usePlace(scroller: Readonly<Ref<HTMLElement | null | undefined>>
   function goTo(wanted: number, end = Date.now() + PATIENCE) {
     next = undefined
     if (!scroller.value) return
-    // A text that arrives pushes down what stood below it, and the browser would follow that.
+    // Otherwise the browser would move the position when content arrives above it.
     if (wanted) scroller.value.style.overflowAnchor = 'none'
     scroller.value.scrollTop = wanted
     const isThere = Math.ceil(scroller.value.scrollTop) >= wanted
@@ -35,13 +35,13 @@ export function usePlace(scroller: Readonly<Ref<HTMLElement | null | undefined>>
     [() => scroller.value, () => JSON.stringify(getThing())],
     () => {
       stop()
-      // A list that draws only the rows in view has a place of its own for the new ones, and puts it there first.
+      // A virtual list first sets a position of its own for its new rows.
       void nextTick(() => goTo(place.value))
     },
     { immediate: true, flush: 'post' },
   )
   useEventListener(scroller, 'scroll', () => next === undefined && (place.value = scroller.value!.scrollTop), { passive: true })
-  // From then on, the player says where to go.
+  // Once the user scrolls, the old position is no longer restored.
   useEventListener(scroller, ['wheel', 'pointerdown', 'keydown'], stop, { passive: true })
   onScopeDispose(stop)
 

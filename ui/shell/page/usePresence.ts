@@ -5,7 +5,7 @@ import { injection } from '../models/injection.ts'
 import { kEnvironment } from '../models/useEnvironment.ts'
 import { useService } from '../services/useService.ts'
 
-/** Says what the user does here, for as long as the page is there. Nobody is asked in a build without an application at Discord. */
+/** Shows the user's activity on Discord while the page is open. Does nothing in a build without a Discord application. */
 export function usePresence(activity: MaybeRefOrGetter<string>) {
   const { setActivity } = useService(PresenceServiceKey)
   const environment = injection(kEnvironment)

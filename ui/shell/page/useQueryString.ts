@@ -2,14 +2,14 @@ import { computed, shallowRef } from 'vue'
 import { useRoute, useRouter, type LocationQueryRaw, type Router } from 'vue-router'
 
 /**
- * A part of the page's address that a component reads and writes: empty when it is not there. Writing it makes no entry
- * in the history and leaves the rest of the address as it is.
+ * A parameter of the page's URL, as a ref. Empty if the parameter is missing. Writing it adds no entry to the history and keeps the other
+ * parameters.
  */
 export function useQueryString(name: string, onChange?: (query: LocationQueryRaw) => void) {
   const route = useRoute()
   const router = useRouter()
   return computed({
-    // What is written shows at once, and not when it has arrived in the address.
+    // A written value is returned at once, although the router changes the URL later.
     get: () => getQueryText((wanted.value ?? route.query)[name]) ?? '',
     set(value) {
       if (value === (getQueryText(getNextQuery(router)[name]) ?? '')) return
@@ -19,26 +19,26 @@ export function useQueryString(name: string, onChange?: (query: LocationQueryRaw
   })
 }
 
-/** Gives nothing for what is missing or stands there several times. */
+/** Returns nothing for a parameter that is missing or occurs several times. */
 export const getQueryText = (entry: unknown) => (typeof entry === 'string' ? entry : undefined)
 
-/** What the last change asked for, until the address shows it. */
+/** Query after the last change, until the URL has it. */
 const wanted = shallowRef<LocationQueryRaw>()
 
-/** What the address says, or is about to say. */
+/** Returns the query of the URL, with changes that the router has not yet applied. */
 export const getNextQuery = (router: Router): LocationQueryRaw => wanted.value ?? router.currentRoute.value.query
 
-/** Whether another page was asked for, whose code may take a while to come. */
+/** Whether the router is loading another page, which may take a while. */
 let isLeaving = false
 
-/** Lets nothing that changes on a page call the user back who is about to leave it. */
+/** Keeps changes of the query from cancelling a navigation to another page. */
 export function followNavigation(router: Router) {
   router.beforeEach((to, from) => void (isLeaving = to.path !== from.path))
   router.afterEach(() => void (isLeaving = false))
   router.onError(() => void (isLeaving = false))
 }
 
-/** Several changes in one moment add up, though each takes a while to arrive in the address. */
+/** Changes parameters of the URL. Changes in quick succession are combined, although the router applies them later. */
 export function replaceQuery(router: Router, changes: LocationQueryRaw): LocationQueryRaw {
   const query = { ...getNextQuery(router), ...changes }
   if (isLeaving) return query

@@ -1,19 +1,19 @@
 import { ref, type Ref } from 'vue'
 
 /**
- * Turns true once the player has seen the component that calls it. What is out of sight at first, such as the end of a long
- * page, is built only then: nobody waits for it.
+ * Becomes true after the first frame of the component has been drawn. Content that is out of sight at first, such as the end of a long
+ * page, is rendered only then, so that the page appears sooner.
  */
 export function useSeen(): Readonly<Ref<boolean>> {
   const isSeen = ref(false)
-  // The frame is drawn right after this, and then the timer runs.
+  // The browser draws the frame between this callback and the timeout.
   requestAnimationFrame(() => setTimeout(() => (isSeen.value = true)))
   return isSeen
 }
 
 /**
- * Counts up to the number of parts that follow on a long page, once the player has seen its beginning. Between two parts, the
- * window does what the player asks for.
+ * Counts up to `count` after the first frame has been drawn, to render the parts of a long page one by one. Between two parts, the window
+ * can react to the user.
  */
 export function useSeenParts(count: number): Readonly<Ref<number>> {
   const parts = ref(0)

@@ -6,18 +6,18 @@ import { createExceptionDetails, handleException } from '#shared/telemetry/excep
 import { TelemetryClient } from '#shared/telemetry/TelemetryClient'
 import type { SettingsState } from '../models/useSettingsState.ts'
 
-/** What the maker learns of this page. It goes to the main process, which passes it on. */
+/** Sends the telemetry of this page to the main process, which forwards it. */
 const telemetryClient = new TelemetryClient({
   connectionString: 'IngestionEndpoint=http://launcher/telemetry',
   fetch: (...request) => fetch(...request),
 })
 
-/** How long a page that is about to go waits for its last items. */
+/** Timeout, in ms, for sending the last items before the page closes. */
 const FLUSH_TIMEOUT = 1000
 
-/** @param severityLevel 4 when the page cannot go on */
+/** @param severityLevel 4 if the page cannot go on */
 export function recordException(error: unknown, severityLevel = 3) {
-  // What the main process fails with is no longer an instance of an error here.
+  // Errors of the main process arrive as records, not as instances of `Error`.
   const { name, message, stack } = (error ?? {}) as Partial<Error>
   const details = [createExceptionDetails(message ?? String(error), name, stack)]
   if (error instanceof Error) handleException(details, error)
@@ -26,7 +26,7 @@ export function recordException(error: unknown, severityLevel = 3) {
 
 export const flushTelemetry = () => telemetryClient.flush(AbortSignal.timeout(FLUSH_TIMEOUT))
 
-/** Tells which pages are opened, for as long as the user agrees. */
+/** Reports which pages are opened, unless the user has disabled telemetry. */
 export function useTelemetry(environment: Readonly<Ref<Environment | undefined>>, { state }: SettingsState, router: Router) {
   watchEffect(() => {
     if (environment.value && state.value) telemetryClient.allow(environment.value.keys.telemetry && !state.value.disableTelemetry)

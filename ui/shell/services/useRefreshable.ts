@@ -2,8 +2,8 @@ import { computed, ref, shallowRef } from 'vue'
 import { isCancelled } from '#shared/exceptions/Exception'
 
 /**
- * Follows an action that takes its time: `refreshing` shows that it runs, `error` why the last run failed.
- * A failure is kept in `error` and not thrown: the screen that started the action shows it.
+ * Tracks a long action: `refreshing` tells whether it is running, `error` why the last run failed.
+ * Failures are not thrown, as the component shows `error`.
  */
 export function useRefreshable<Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) {
   const running = ref(0)
@@ -15,7 +15,7 @@ export function useRefreshable<Args extends unknown[]>(action: (...args: Args) =
     try {
       await action(...args)
     } catch (failure) {
-      // No screen has a word for it, and the whole window tells it.
+      // `useMissingDialogsNotifier` explains this error for all pages.
       if ((failure as Error)?.name === 'MissingDialogsError') throw failure
       if (!isCancelled(failure)) error.value = failure
     } finally {

@@ -4,12 +4,12 @@ import type { ServiceKey } from '#shared/services/ServiceKey'
 
 type AnyMethods = Record<string, (...args: any[]) => Promise<any>>
 
-/** A service as pages see it: its methods, which can be taken out and called alone, and its events. */
+/** A service, as pages see it: its events, and its methods, which can be destructured. */
 type Service<Methods, Events> = (unknown extends Methods ? AnyMethods : Methods) & Pick<ServiceChannel<Methods, Events>, 'on' | 'once' | 'removeListener'>
 
 /**
- * The way of a page to a service of the main process. Arguments and results are copies; a shared state belongs into
- * `useSharedState`. Listeners added while a component is set up end with the component.
+ * Returns a service of the main process. Its arguments and results are copies; for a shared state, see `useSharedState`. Listeners that a
+ * component adds during its setup are removed with the component.
  */
 export function useService<Methods, Events>(key: ServiceKey<Methods, Events>): Service<Methods, Events> {
   const channel: ServiceChannel = window.serviceChannels.open(key)
@@ -18,7 +18,7 @@ export function useService<Methods, Events>(key: ServiceKey<Methods, Events>): S
     try {
       return await channel.call(method, ...args)
     } catch (error) {
-      // Tells the handlers of unhandled failures where this one came from.
+      // Tells the handlers of unhandled errors which service has failed.
       throw typeof error === 'object' && error ? Object.assign(error, { serviceName: key }) : error
     }
   }
@@ -31,7 +31,7 @@ export function useService<Methods, Events>(key: ServiceKey<Methods, Events>): S
     on: listen('on'),
     once: listen('once'),
     removeListener: (event: string, listener: () => void) => void channel.removeListener(event, listener),
-    // Who awaits the service itself must not be taken for a caller of its method "then".
+    // Without this, `await service` would call a method "then" of the service.
     then: undefined,
   }
   return new Proxy(events, {

@@ -19,7 +19,7 @@ vi.stubGlobal('window', window)
 vi.stubGlobal('document', new EventTarget())
 
 class JavaLists extends AbstractService {
-  /** Lists by their names. Each opens when its gate does. */
+  /** Signals, by the name of a list. `watch` returns the list once its signal has been resolved. */
   readonly gates = new Map<string, PromiseSignal<void>>()
   readonly scan = vi.fn(async () => {})
 

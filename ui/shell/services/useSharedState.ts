@@ -4,21 +4,21 @@ import type { SharedState, StateClass } from '#shared/state/StateClass'
 
 interface Options {
   /**
-   * Observes the state's own members alone, not what lies in them. For large lists: the state class must then replace a
-   * list, and each record in it, instead of changing it.
+   * Vue observes only the fields of the state, not their content. Faster for large lists, but the state class then has to replace a list,
+   * and each record in it, in place of changing it.
    */
   shallow?: boolean
 }
 
 /**
- * Follows a state of the main process. Its record changes when the main process says so: to change it, call one of its
- * mutations, and see the effect as soon as every window does.
+ * Keeps a copy of a state of the main process up to date. Mutations that a page calls on the copy go to the main process, and change the
+ * copies of all windows once it has applied them.
  *
- * Call it while a component is set up.
+ * To be called during the setup of a component.
  *
- * @param fetch asks a service for the state, or answers with nothing when there is nothing to follow. It runs again when
- *   a reactive value changes that it read before its first `await`; what the older run brings is then dropped.
- * @param State repeats the main process's mutations on the page's copy
+ * @param fetch requests the state from a service, or returns nothing if there is no state. It runs again when a reactive value changes that
+ *   it has read before its first `await`. The result of the older run is then ignored.
+ * @param State applies the mutations of the main process to the copy
  */
 export function useSharedState<State extends object>(
   fetch: () => Promise<SharedState<State> | undefined>,
@@ -30,9 +30,9 @@ export function useSharedState<State extends object>(
   const error = shallowRef<unknown>()
   const tries = ref(0)
 
-  // At once: nobody may take the old state for what is asked for now.
+  // Synchronous, so that no component can read the old state after `fetch` has to run again.
   watchSyncEffect(async (onCleanup) => {
-    void tries.value // Another try is another run.
+    void tries.value // `revalidate` starts another run by changing `tries`.
     const run = new AbortController()
     const { signal } = run
     onCleanup(() => run.abort())
@@ -47,7 +47,7 @@ export function useSharedState<State extends object>(
       follow(mirror, signal, {
         onMutation: (name, payload) => (State.prototype as any)[name]?.call(record, payload),
         onValidating: (count) => (isValidating.value = count > 0),
-        // The page turns away first from what is gone.
+        // On the next tick, as the page may first select another state.
         onEnded: () => void nextTick(() => signal.aborted || tries.value++),
       })
       state.value = record
@@ -58,13 +58,13 @@ export function useSharedState<State extends object>(
     }
   })
 
-  /** Asks the main process to look again at what the state stands for, or for the state itself when that had failed. */
+  /** Asks the main process to refresh the state, or requests the state again if that has failed. */
   function revalidate() {
     if (isValidating.value) return
     if (error.value) tries.value++
     else void state.value?.revalidate()
   }
-  // What the state stands for may have changed while the user was elsewhere.
+  // Files may have changed while the user was in another window.
   useEventListener(document, 'visibilitychange', revalidate)
   useEventListener(window, 'focus', revalidate)
 
@@ -73,9 +73,9 @@ export function useSharedState<State extends object>(
 
 interface Listeners {
   onMutation(name: string, payload: unknown): void
-  /** Hears how many operations the main process runs on the state. */
+  /** Called with the number of operations that the main process is running on the state. */
   onValidating(count: number): void
-  /** Hears that no change will come any more. */
+  /** Called when the main process no longer updates the state. */
   onEnded(): void
 }
 

@@ -2,40 +2,40 @@ import { ref, shallowReactive, shallowRef } from 'vue'
 import type { TaskAddedPayload, TaskBatch, TaskChangedPayload, TaskError, TaskPayload } from '#shared/tasks/taskPayloads'
 import { TaskState } from '#shared/tasks/TaskState'
 
-/** A long operation of the main process, or a part of one, as pages show it. */
+/** A task of the main process, or a part of one, as pages show it. */
 export interface TaskRecord {
-  /** Unique among all tasks. */
+  /** Unique among all tasks and their parts. */
   readonly id: string
-  /** The tree that the task belongs to. */
+  /** Id of the task, shared by all its parts. */
   readonly taskId: string
-  /** The key of the message that names the task, and its arguments. */
+  /** Key of the translated name, and the values of its placeholders. */
   readonly path: string
   readonly param: Record<string, unknown>
-  /** When the task changed last. */
+  /** Time of the last change. */
   time: Date
-  /** What it works on, or why it failed. */
+  /** File or URL that the task is working on, or the reason why it failed. */
   message: string | TaskError
   state: TaskState
   progress: number
-  /** -1 until it is known. */
+  /** Value of `progress` at the end. -1 while it is unknown. */
   total: number
-  /** Whether it waits for the network. */
+  /** Whether the task is waiting for the network. */
   isOffline: boolean
-  /** Whether it can be paused and cancelled. */
+  /** Whether the user can pause and cancel the task. */
   readonly isOperable: boolean
   readonly parentId?: number
-  /** The list itself is not observed, because there can be thousands: `childCount` tells that it grew. */
+  /** Parts of this task. Vue does not observe the list, as there can be thousands: `childCount` changes when it grows. */
   readonly rawChildren: TaskRecord[]
   childCount: number
 }
 
 /** The window's copy of the main process's tasks. */
 export function createTaskRecords() {
-  /** The root of each tree, the newest first. */
+  /** Tasks without their parts, newest first. */
   const tasks = shallowRef<TaskRecord[]>([])
-  /** How many bytes were downloaded since someone last set it to 0. */
+  /** Number of bytes downloaded since a component has last set it to 0. */
   const throughput = ref(0)
-  /** Every known task: by its tree, then by its number in the tree. */
+  /** Tasks and their parts, by the id of the task and then by the number of the part. */
   const trees = new Map<string, Map<number, TaskRecord>>()
 
   function add(payload: TaskAddedPayload): TaskRecord | undefined {
@@ -61,14 +61,14 @@ export function createTaskRecords() {
     record.isOffline = isOffline ?? record.isOffline
     record.time = new Date(time)
     record.message = error ? Object.freeze(error) : from || to || record.message
-    // All tasks above a download tell the same bytes again, and what is copied or unpacked does not come over the line.
+    // Only the download itself has a URL. The tasks above it report the same bytes again, and copied or unpacked bytes do not count.
     if (isAddress(from)) throughput.value += chunkSize ?? 0
   }
 
   return {
     tasks,
     throughput,
-    /** Takes over the tasks that were running when the window asked for them. */
+    /** Adds the tasks that were already running when the window subscribed. */
     load(snapshot: TaskPayload[]) {
       tasks.value = snapshot.map(add).filter((record) => !!record)
     },
@@ -77,7 +77,7 @@ export function createTaskRecords() {
       if (roots.length) tasks.value = [...roots.reverse(), ...tasks.value]
       updates.forEach(change)
     },
-    /** Forgets the tasks that have succeeded or were cancelled. Failed ones stay, so that nobody misses them. */
+    /** Removes successful and cancelled tasks. Failed ones stay, so that the user does not miss them. */
     clear() {
       const isDone = ({ state }: TaskRecord) => state === TaskState.Succeed || state === TaskState.Cancelled
       for (const { taskId } of tasks.value.filter(isDone)) trees.delete(taskId)

@@ -1,11 +1,11 @@
 import { ref } from 'vue'
 
-/** How much the player has clicked and not got yet, such as a new game. What is installed into a game is counted there. */
+/** Number of running operations, such as creating an instance. `takeTurn.ts` tracks installations into an instance. */
 export const awaited = ref(0)
-/** How many installations have failed. */
+/** Number of operations and installations that have failed. */
 export const failures = ref(0)
 
-/** Lets this come to its end out of sight if the player closes the window meanwhile. */
+/** Lets an operation finish if the user closes the window meanwhile: the window is then only hidden (see `useLastInstalls`). */
 export function keepWindowFor<Result>(work: Promise<Result>): Promise<Result> {
   awaited.value++
   work.catch(() => failures.value++).finally(() => awaited.value--)

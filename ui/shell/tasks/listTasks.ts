@@ -1,15 +1,15 @@
 import { TaskState } from '#shared/tasks/TaskState'
 import type { TaskRecord } from './createTaskRecords.ts'
 
-/** So many parts of an operation are seen at a glance. */
+/** Up to this number of parts, their order stays unchanged. */
 const FEW = 6
 
-/** The operations, each followed by its parts if it is open. */
+/** Returns the tasks, each followed by its parts if it is expanded. */
 export function listTasks(tasks: TaskRecord[], isOpen: (task: TaskRecord) => boolean): TaskRecord[] {
   return tasks.flatMap((task) => (isOpen(task) ? [task, ...listParts(task)] : [task]))
 }
 
-/** Where there are many parts, those that run come first, then those that failed. */
+/** If there are many parts, running ones come first, then failed ones. */
 function listParts({ childCount, rawChildren }: TaskRecord): TaskRecord[] {
   if (childCount <= FEW) return [...rawChildren]
   const running: TaskRecord[] = []

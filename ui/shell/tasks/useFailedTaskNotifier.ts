@@ -8,7 +8,7 @@ import type { TaskRecord } from './createTaskRecords.ts'
 import { kTaskManager } from './useTaskManager.ts'
 import { useTaskName } from './useTaskName.ts'
 
-/** Installations go on while the user does other things, so a failed one is told wherever they are. */
+/** Notifies the user of failed installations on any page, as they run in the background. */
 export function useFailedTaskNotifier() {
   const { tasks } = injection(kTaskManager)
   const { instances } = injection(kInstances)
@@ -28,7 +28,7 @@ export function useFailedTaskNotifier() {
     }
   })
 
-  /** The newest tasks come first. */
+  /** Whether a newer task does the same for the same instance. The newest tasks come first. */
   const isTriedAgain = (failure: TaskRecord) =>
     tasks.value.slice(0, tasks.value.indexOf(failure)).some(({ path, param }) => path === failure.path && param.instance === failure.param.instance)
 }

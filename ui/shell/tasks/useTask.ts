@@ -7,7 +7,7 @@ import { useTaskName } from './useTaskName.ts'
 
 type Filter = (task: TaskRecord) => boolean
 
-/** The newest operation that passes the filter and runs, or else one that waits to go on. They are paused and resumed together. */
+/** The newest running task that passes the filter, or else the newest paused one. `pause` and `resume` affect all tasks that pass. */
 export function useTask(filter: Filter) {
   const { tasks, pause, resume } = injection(kTaskManager)
   const getName = useTaskName()
@@ -28,13 +28,13 @@ export function useTask(filter: Filter) {
   }
 }
 
-/** The operations that pass the filter, finished ones included. */
+/** All tasks that pass the filter, including finished ones. */
 export function useTasks(filter: Filter) {
   const { tasks } = injection(kTaskManager)
   return computed(() => tasks.value.filter(filter))
 }
 
-/** How many operations run. Windows without a task manager show none. */
+/** Number of running tasks. 0 in windows without a task manager. */
 export function useTaskCount() {
   const manager = inject(kTaskManager, undefined)
   const count = computed(() => manager?.tasks.value.filter(({ state }) => state === TaskState.Running).length ?? 0)

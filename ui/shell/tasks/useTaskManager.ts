@@ -6,14 +6,14 @@ import { createTaskRecords, type TaskRecord } from './createTaskRecords.ts'
 type TaskManager = ReturnType<typeof useTaskManager>
 export const kTaskManager: InjectionKey<TaskManager> = Symbol('TASK_MANAGER')
 
-/** Follows the long operations of the main process. Pausing, resuming and cancelling concern a task's whole tree. */
+/** Tracks the tasks of the main process. Pausing, resuming and cancelling affect a task with all its parts. */
 export function useTaskManager() {
   const monitor = window.taskMonitor
   const { tasks, throughput, load, apply, clear } = createTaskRecords()
 
   let loaded: Promise<void>
   const applyLater = joinPerFrame<TaskBatch>((batches) => batches.forEach(apply))
-  // Updates can overtake the tasks that were there before; they wait for them.
+  // Updates can arrive before the list of running tasks, and then have to wait for it.
   const onUpdate = (batch: TaskBatch) => void loaded.then(() => applyLater(batch))
 
   onMounted(() => {

@@ -1,6 +1,6 @@
 import { useI18n } from 'vue-i18n'
 
-/** Names a task by its message. A path that is a group of messages has its own under "name". */
+/** Returns the translated name of a task. If the key is that of a group of texts, the group's text "name" is used. */
 export function useTaskName() {
   const { t, te } = useI18n()
   return (path: string, param: Record<string, unknown>) => {

@@ -3,7 +3,7 @@ import { onMounted, onUnmounted, shallowRef, toValue, watch, type InjectionKey, 
 import { useI18n } from 'vue-i18n'
 import { injection } from '../models/injection.ts'
 
-/** Points at an element, named by a selector, and says what it is for. */
+/** Step of a tour: an element, given by a selector, and its explanation. */
 interface TourStep extends DriveStep {
   element: string
   popover: { title: string; description: string }
@@ -12,12 +12,12 @@ interface TourStep extends DriveStep {
 type Tutorial = ReturnType<typeof useTutorial>
 export const kTutorial: InjectionKey<Tutorial> = Symbol('tutorial')
 
-/** A tour of the page on screen. The page says what there is to see. */
+/** Tour of the current page, which sets the steps. */
 export function useTutorial() {
   const { t } = useI18n()
   const steps = shallowRef<TourStep[]>([])
 
-  /** @param next what the player does next, by its selector. Without it, they go on where they were. */
+  /** @param next selector of the element that gets the focus after the tour. By default, it is the element that had the focus before */
   async function start(next?: string) {
     const origin = document.activeElement as HTMLElement | null
     const [{ driver }] = await Promise.all([import('driver.js'), import('driver.js/dist/driver.css'), import('./tutorial.css')])
@@ -26,18 +26,18 @@ export function useTutorial() {
       steps: steps.value.map((step) => ({ ...step, element: () => findWhole(step.element)! })),
       popoverClass: 'tour',
       onPopoverRender({ previousButton, nextButton }) {
-        // The first class has the tour's own look, and the others that of the kit's buttons.
+        // Replaces the look of driver.js's buttons by that of Vuetify's.
         for (const { classList } of [previousButton, nextButton]) {
           classList.remove('driver-popover-footer-btn')
           classList.add('v-btn', 'v-btn--size-default', 'v-btn--density-default', 'v-btn--variant-text')
         }
         nextButton.classList.add('v-btn-green')
-        // The tour itself gives the focus to its first button, which ends it.
+        // Runs after driver.js has focused its first button, which ends the tour.
         queueMicrotask(() => nextButton.focus())
       },
-      // Then the tour itself gives the focus to whatever had it between two of its steps.
+      // Runs after driver.js has returned the focus to the element that had it between two steps.
       onDestroyed: () => queueMicrotask(() => (next ? document.querySelector<HTMLElement>(next) : origin)?.focus()),
-      // Such as the results of a search that found nothing.
+      // Elements may be missing, such as the results of a search that found nothing.
       skipMissingElement: true,
       nextBtnText: t('next'),
       prevBtnText: t('previous'),
@@ -49,13 +49,13 @@ export function useTutorial() {
   return { steps, start }
 }
 
-/** Of a text field, the name belongs to the part in which one types. */
+/** In a text field, the selector finds only the input. Returns the whole field. */
 function findWhole(selector: string) {
   const element = document.querySelector(selector)
   return element?.closest('.v-field') ?? element
 }
 
-/** Makes these the tour's steps for as long as the page is there. */
+/** Sets the steps of the tour while the page is open. */
 export function useTutorialSteps(steps: MaybeRefOrGetter<TourStep[]>) {
   const tutorial = injection(kTutorial)
   onMounted(() => {

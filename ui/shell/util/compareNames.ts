@@ -1,7 +1,7 @@
 let collator: Intl.Collator | undefined
 
 /**
- * Puts names into the order of the user's language, and "World 2" before "World 10". Making a collator takes longer than
- * comparing with it, and the first page needs none.
+ * Compares names in the user's language, and numbers in them by value: "World 2" comes before "World 10".
+ * The collator is created on first use, as that takes time and the first page does not need it.
  */
 export const compareNames = (one: string, other: string) => (collator ??= new Intl.Collator(undefined, { numeric: true })).compare(one, other)

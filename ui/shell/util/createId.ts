@@ -1,2 +1,2 @@
-/** A short text that tells one thing of this window from the others. */
+/** Returns a random id for something in this window. */
 export const createId = () => crypto.getRandomValues(new Uint32Array(1))[0]!.toString(16)

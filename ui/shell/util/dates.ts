@@ -3,7 +3,7 @@ import { useI18n } from 'vue-i18n'
 type DateValue = Date | number | string
 type DateOptions = Pick<Intl.DateTimeFormatOptions, 'dateStyle' | 'timeStyle'>
 
-/** In milliseconds. */
+/** Units of time, in ms. */
 export enum TimeUnit {
   Second = 1000,
   Minute = 60 * Second,
@@ -20,10 +20,10 @@ const UNIT_NAMES = {
 
 const WEEK = 7 * TimeUnit.Day
 
-/** Making one takes a hundred times as long as using it, which lists with a date in each row would feel. */
+/** Date formats, by their options. Creating a format takes a hundred times longer than using it, which would slow down long lists. */
 const formats = new Map<string, Intl.DateTimeFormat>()
 
-/** Writes a date as people do in the system's language. */
+/** Formats a date in the language of the system. */
 export function getLocalDateString(date: DateValue, options: DateOptions = {}): string {
   const key = `${options.dateStyle} ${options.timeStyle}`
   try {
@@ -35,7 +35,7 @@ export function getLocalDateString(date: DateValue, options: DateOptions = {}): 
   }
 }
 
-/** Expresses a duration in the largest unit that it fills: as a text with two decimals, as a number, and the unit. */
+/** Converts a duration to the largest unit that it fills. Returns a text with two decimals, the number, and the unit. */
 export function toDurationParts(milliseconds: number): [text: string, value: number, unit: TimeUnit] {
   const units = [TimeUnit.Day, TimeUnit.Hour, TimeUnit.Minute]
   const unit = units.find((unit) => milliseconds >= unit) ?? TimeUnit.Second
@@ -46,10 +46,10 @@ export function toDurationParts(milliseconds: number): [text: string, value: num
 export function useDateString() {
   const { t } = useI18n()
 
-  /** Says how long ago a date of the last seven days was, and writes any other date out. */
+  /** Returns the age of a date within the last seven days, or else the formatted date. */
   function getDateString(date: DateValue, options?: DateOptions): string {
     const elapsed = Date.now() - new Date(date).getTime()
-    // Other clocks may be a little ahead, and this one may have been set back.
+    // Clocks of other machines may be slightly ahead. A date further in the future comes from a wrong clock, and is written out.
     if (!(elapsed < WEEK && elapsed > -TimeUnit.Minute)) return getLocalDateString(date, options)
     const [, value, unit] = toDurationParts(Math.max(0, elapsed))
     const duration = Math.trunc(value)

@@ -1,8 +1,8 @@
 const FRAME = 16
 
 /**
- * Collects what arrives in quick succession and hands it on once per frame, in order, so that a burst costs one rendering.
- * A timer and not an animation frame, because hidden windows draw no frames and must not fall behind.
+ * Collects items that arrive in quick succession, and passes them on together once per frame, so that the page renders only once.
+ * Uses a timer, as hidden windows have no animation frames.
  */
 export function joinPerFrame<Item>(handle: (items: Item[]) => void) {
   let items: Item[] = []

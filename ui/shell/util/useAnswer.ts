@@ -2,17 +2,17 @@ import { watchDebounced } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 
 interface Options {
-  /** How long to wait for the question to settle, in milliseconds. One about something else is asked at once. */
+  /** Delay before a changed question is asked, in ms. A question about another subject is asked at once. */
   delay?: number
-  /** What the question is about, such as an instance. An answer about something else is none. */
+  /** Subject of the question, such as an instance. An answer about another subject is not returned. */
   about?: () => string
 }
 
 /**
- * Follows a question that changes. Each new question is asked once, and what an older one brings is dropped.
+ * Asks a question again whenever it changes. Answers to older questions are ignored.
  *
- * @param question all that the answer depends on, as text, so that records that are replaced by equal ones ask nothing
- * @param ask hears from its signal as soon as the question has changed
+ * @param question everything that the answer depends on, as text: a record that is replaced by an equal one then changes nothing
+ * @param ask sends the question. The signal aborts when the question changes
  */
 export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSignal) => Promise<Answer>, { delay = 0, about = () => '' }: Options = {}) {
   const current = computed(question)
@@ -48,15 +48,15 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
   }
 
   const isPending = computed(() => isAsking.value || answered.value !== current.value)
-  /** One that changes and is at once what it was has been dropped, too, and must be asked again. */
+  /** Number of changes. A question that changes and changes back at once has been aborted, too, and must be asked again. */
   const changes = ref(0)
   function drop() {
     stop()
     changes.value++
   }
-  // At once, and not when the next question is asked: by then the old answer may have been acted upon.
+  // Synchronous, so that the old answer cannot be used after the question has changed.
   watch(current, drop, { flush: 'sync' })
-  // Somebody may have asked already, or it is the old question again.
+  // The question may have been asked already, or may be the answered one again.
   watchDebounced(changes, () => (isPending.value && !isAsking.value ? refresh() : undefined), {
     debounce: () => (askedAbout === subject.value ? delay : 0),
     immediate: true,
@@ -64,11 +64,11 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
   onScopeDispose(stop)
 
   return {
-    /** The last answer. While `isPending`, it belongs to an older question about the same. */
+    /** The last answer. While `isPending`, it belongs to an older question about the same subject. */
     answer: computed(() => (last.value?.subject === subject.value ? last.value.answer : undefined)),
     error,
     isPending,
-    /** Asks the same question again. */
+    /** Asks the current question again. */
     refresh,
   }
 }

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 
-/** Passes over what is asked for while something is under way, such as by the second half of a double click. */
+/** Runs one action at a time. Calls during a running action are ignored, such as the second click of a double click. */
 export function useOneAtATime() {
   const isBusy = ref(false)
   async function run(action: () => Promise<unknown>) {
