@@ -63,18 +63,18 @@ export class DiagnoseService extends AbstractService implements DiagnoseServiceM
 
   async diagnoseProfile(versionId: string, side: LaunchSide = 'client', path = this.getPath()) {
     const folder = new MinecraftFolder(path)
-    // What OptiFine is put on is needed as well.
+    // OptiFine may be installed on Forge, which is needed as well.
     const chain = await Version.resolveDependency(folder, versionId).catch(() => [])
     for (const id of [versionId, ...chain.map(({ inheritsFrom }) => inheritsFrom).filter((parent) => parent !== undefined)]) {
       const found = await readInstallProfile(folder, id, side)
       if (!found) continue
       const { isFinished } = found
       const report = await diagnoseInstall(found.profile, folder, { side, isFinished, checksum: this.worker.checksum })
-      // Files of unknown content seem sound when they are only half there.
+      // After an interrupted install, an output without a digest may be incomplete although it looks intact.
       if (!isFinished) return report
-      // Another build of the loader may have made a shared file anew, and not with the same bytes.
+      // Another version of the loader may have generated a shared file again, with other bytes.
       const known = report.issues.length > 0 ? await readMadeDigests(folder) : undefined
-      // Only the processors themselves need the names of the game's code.
+      // Only the processors need the mappings of the game's code, not the game.
       const issues = report.issues.filter(({ file, receivedChecksum }) => !file.endsWith('mappings.tsrg') && !known?.has(receivedChecksum))
       if (issues.length > 0) return { ...report, issues }
     }

@@ -4,22 +4,22 @@ import type { DiagnoseIssue } from '#shared/services/DiagnoseService'
 import { checksum as computeChecksum } from '../../files/checksum.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 
-/** Systems limit how many files a program may have open. */
+/** Maximum number of files that are read at once, as systems limit the number of open files. */
 const limit = pLimit(64)
 
 export interface DiagnoseOptions {
-  /** Computes a digest; nothing when the file does not exist. Called for all files at once. */
+  /** Computes a digest, or returns undefined if the file does not exist. Called for all files at once. */
   checksum?: (file: string, algorithm: string) => Promise<string | undefined>
-  /** Once aborted, the checks that have not ended find nothing. */
+  /** When aborted, checks that are still running report no issue. */
   signal?: AbortSignal
 }
 
 interface FileToDiagnose extends Pick<DiagnoseIssue, 'file' | 'expectedChecksum' | 'role' | 'hint'> {
-  /** The kind of the checksum; "sha1" when left out. */
+  /** Algorithm of the checksum. Default: "sha1". */
   algorithm?: string
 }
 
-/** What is wrong with a file, or nothing when it is sound. */
+/** Returns the problem of a file, or undefined if it is intact. */
 export async function diagnoseFile(
   { file, expectedChecksum, role, hint, algorithm = 'sha1' }: FileToDiagnose,
   { checksum = (...args) => limit(computeChecksum, ...args), signal }: DiagnoseOptions = {},
@@ -27,9 +27,9 @@ export async function diagnoseFile(
   const receivedChecksum = (expectedChecksum && (await checksum(file, algorithm))) || ''
   if (signal?.aborted || (expectedChecksum && receivedChecksum === expectedChecksum.toLowerCase())) return undefined
 
-  // Most files are sound: only now is it worth looking whether this one is there at all.
+  // Most files are intact, so the existence of a file is only checked after a wrong digest.
   const stats = await stat(file).catch(handleOnlyNotFound)
-  // Some systems give a folder no size.
+  // On some systems, the size of a folder is 0.
   const isSound = !expectedChecksum && !!stats && (stats.size > 0 || stats.isDirectory())
   if (signal?.aborted || isSound) return undefined
   return { type: stats ? 'corrupted' : 'missing', role, file, expectedChecksum, receivedChecksum, hint }

@@ -7,8 +7,8 @@ import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
 /**
- * Looks for what an installer should have left.
- * @param isFinished whether it has once done all of its work: then only what it made is still needed
+ * Checks the files that an installer has generated.
+ * @param isFinished whether the install was finished once. The libraries of the installer itself are then not needed any more.
  */
 export async function diagnoseInstall(
   profile: InstallProfile,

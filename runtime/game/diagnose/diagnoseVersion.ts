@@ -6,10 +6,10 @@ import { getGameJar } from '../versions/getGameJar.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
-/** The `objects` of an asset index: what is behind each path by which the game asks for a file. */
+/** The field `objects` of an asset index: hash and size of each asset, by the path that the game uses. */
 type AssetObjects = Record<string, { hash: string; size: number }>
 
-/** @param options.strict whether to read files whose size is right, too */
+/** @param options.strict whether to compare digests even if a file has the right size */
 export async function diagnoseAssets(
   objects: AssetObjects,
   folder: MinecraftFolder,
@@ -30,7 +30,7 @@ export async function diagnoseAssets(
   })
 }
 
-/** How the game writes its log. For some versions this closes a hole through which chat messages could run code. */
+/** Checks the configuration of the game's log. For some versions, it closes a hole through which chat messages could run code. */
 export async function diagnoseLogConfig({ logging }: ResolvedVersion, folder: MinecraftFolder, options?: DiagnoseOptions): Promise<AssetIssue[]> {
   return checkAll(logging?.client ? [logging.client.file] : [], async ({ id, sha1, size }) => {
     const hint = 'Problem on log configuration! Please consider to use Installer.installAssets to fix.'
@@ -49,14 +49,14 @@ export async function diagnoseLibraries(version: ResolvedVersion, folder: Minecr
   })
 }
 
-/** @param useHash whether the index is kept under its digest, not under its name */
+/** @param useHash whether the index is stored under its digest instead of its id */
 export async function diagnoseAssetIndex(
   { assetIndex, assets, minecraftVersion }: ResolvedVersion,
   folder: MinecraftFolder,
   useHash = false,
   options?: DiagnoseOptions,
 ): Promise<VersionIssue | undefined> {
-  // A game that names no assets starts without any.
+  // A version without an asset index needs no assets.
   if (!assetIndex && !assets) return undefined
   const expectedChecksum = assetIndex?.sha1 ?? ''
   const file = folder.getAssetsIndex((useHash && expectedChecksum) || assets)

@@ -63,7 +63,7 @@ import { installOptifineModTask } from './optifine/installOptifineMod.ts'
 
 @ExposeServiceKey(InstallServiceKey)
 export class InstallService extends AbstractService implements InstallServiceMethods {
-  /** What is being installed. */
+  /** Tasks of all running installs. */
   readonly #installs = new Set<BaseTask<any>>()
   readonly #fetch: typeof fetch
 
@@ -85,7 +85,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   @Lock((entry: MinecraftVersionEntry) => LockKey.version(entry.id))
   async installMinecraft(entry: MinecraftVersionEntry, side: LaunchSide = 'client') {
     const { id } = entry
-    // Its libraries and assets come next.
+    // Start the download threads early: libraries and assets are installed right after this.
     this.downloadOptions.threads?.prepare()
     const install = installVersionTask(entry, this.getPath(), { ...this.#getOptions(), side })
     await this.#try(`An error ocurred during download version ${id}`, () => this.#submit(install, 'installVersion', id), side)
@@ -99,7 +99,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     try {
       await this.#submit(installGameTask(entry, this.getPath(), this.#getOptions()), 'installVersion', id)
     } finally {
-      // What a failure has left out can be installed later.
+      // After a failure, too: the version is then in the list, and its missing files can be installed later.
       await this.#refresh(id)
     }
   }
@@ -142,7 +142,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async installDependencies(version: string, side: LaunchSide = 'client') {
     if (side === 'client') return this.#installAllDependencies(await this.versions.resolveLocalVersion(version), version)
     const server = await this.versions.resolveServerVersion(version)
-    // The plain server names none.
+    // The profile of the plain server lists no libraries.
     const { libraries } = server.libraries.length > 0 ? server : await this.versions.resolveLocalVersion(version)
     const install = installResolvedLibrariesTask(libraries, this.getPath(), this.#getOptions())
     await this.#submit(install, 'installLibraries', version)
@@ -155,14 +155,14 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async reinstall(version: string) {
     const resolved = await this.versions.resolveLocalVersion(version)
     const { minecraftVersion: minecraft, libraries, inheritances, downloads } = resolved
-    // Versions of other launchers often stand alone: then the game's own may not be there. Some do not tell where the game is to be had.
+    // Version files of other launchers often inherit from no version, so the game's own may be missing. Some also lack its URL.
     const install =
       inheritances.includes(minecraft) || !downloads.client
         ? installVersionTask({ id: minecraft, url: '' }, this.getPath(), this.#getOptions())
         : new InstallJarTask(resolved, this.#getOptions())
     await this.#submit<unknown>(install, 'installVersion', minecraft)
 
-    // What the installers of these make cannot be downloaded.
+    // Files that an installer generates cannot be downloaded, so the installers run again.
     const neoForged = findNeoForgedVersion(minecraft, resolved)
     const forge = libraries.find(isForgeLibrary)
     const fabric = libraries.find(isFabricLoaderLibrary)
@@ -190,7 +190,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async installByProfile({ profile, version = profile.version, side, java }: InstallByProfileOptions) {
     const { minecraft } = profile
     const options = await this.#getForgeOptions(minecraft, side, java)
-    // A repair that is cut off leaves half a file as well.
+    // Mark the install as unfinished, as an interrupted repair leaves incomplete files as well.
     await writeUnfinishedProfile(new MinecraftFolder(this.getPath()), profile, side ?? 'client')
     try {
       await this.#submit(installByProfileTask(profile, this.getPath(), options), 'installForge', version)
@@ -281,7 +281,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     return getOptifineSources(version, shouldOverrideApiSet(this.settings, this.network.inside), this.#fetch)
   }
 
-  /** For installers that run programs. */
+  /** Options for installers that run Java programs. */
   async #getForgeOptions(minecraft: string, side?: LaunchSide, java?: string): Promise<InstallerOptions> {
     const { all: javas } = await this.javas.getJavaState()
     const tools = { folder: new MinecraftFolder(this.getPath()), settings: this.settings, inside: this.network.inside, javas }
@@ -316,7 +316,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     await this.#submit(installAssetsTask(version, this.#getOptions()), 'installAssets', id)
   }
 
-  /** Version files of other launchers may name no list of assets; the game's own file for the same version does. */
+  /** Version files of other launchers may lack an asset index. The game's own file for the same version has one. */
   async #borrowAssetIndex(version: ResolvedVersion, entries: MinecraftVersionEntry[]): Promise<ResolvedVersion> {
     const { minecraftVersion, assets } = version
     const entry = entries.find(({ id }) => id === minecraftVersion) ?? entries.find(({ id }) => id === assets)
@@ -330,13 +330,13 @@ export class InstallService extends AbstractService implements InstallServiceMet
     return { ...version, assetIndex: source.assetIndex, assets: assets || source.assets }
   }
 
-  /** Follows the settings as they are now. */
+  /** Reads the current settings for each install. */
   #getOptions(): InstallerOptions {
     const mirrors = getInstallMirrors(this.settings, this.network.inside)
     return { ...this.downloadOptions, ...mirrors, fetch: this.#fetch, warn: this.warn }
   }
 
-  /** Shows an install to the user under the name and the version by which pages look for it. */
+  /** Submits an install. Pages find it by this name and version. */
   async #submit<Result>(install: BaseTask<Result>, name: string, version: string): Promise<Result> {
     install.onPaused = this.#makeWay
     this.#installs.add(install)
@@ -347,15 +347,15 @@ export class InstallService extends AbstractService implements InstallServiceMet
     }
   }
 
-  /** Ends what is paused once others wait for files that all games share: they would wait for ever. The next try goes on from there. */
+  /** Cancels paused installs when other work waits for their locks. The next install reuses the files that are finished. */
   readonly #makeWay = () => {
     if (!this.mutex.awaited.some((key) => /^(versions|libraries|assets)\b/.test(key))) return
     for (const install of this.#installs) if (install.isPaused) void install.cancel(CANCEL_TIMEOUT)
   }
 
   /**
-   * For work whose failure shows at its task alone. Only who cancels it must be heard: they do not want the next step. Nor does
-   * anybody look again whether a server is whole before it starts or is given away.
+   * Logs a failure, which the user sees at the task. But a cancelled task also ends the steps after it, and a failed install of a
+   * server is reported: nothing checks the server's files later.
    */
   async #try(message: string, work: () => Promise<unknown>, side: LaunchSide = 'client') {
     try {
@@ -366,13 +366,13 @@ export class InstallService extends AbstractService implements InstallServiceMet
     }
   }
 
-  /** Whoever asked for a version finds it in the list as soon as it is installed. */
+  /** Updates the list of versions before an install returns, so that its caller finds the new version there. */
   async #refresh(id: string, side: LaunchSide = 'client') {
     await (side === 'server' ? this.versions.refreshServerVersion(id) : this.versions.refreshVersion(id))
   }
 }
 
-/** The locks of a version and of those it builds on, since the game's jar lies with the game's own version. */
+/** Locks of a version and of all versions that it inherits from: the game's jar is in the folder of one of these. */
 function getChainKeys(this: InstallService, version: string): string[] {
   const header = this.versions.state.local.find(({ id }) => id === version)
   return [...new Set([version, ...(header?.inheritances ?? [])])].map(LockKey.version)

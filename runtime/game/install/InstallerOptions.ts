@@ -3,20 +3,20 @@ import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import type { InstallMirrors } from '../../network/download/mirrors.ts'
 import type { ResolvedProcessor } from './forge/processors.ts'
 
-/** What all installers take; each reads the fields it needs. Without mirrors, the official addresses are used. */
+/** Options of all installers. Each uses only some of them. Without mirrors, the official URLs are used. */
 export interface InstallerOptions extends DownloadOptions, Partial<InstallMirrors> {
-  /** "client" when left out. */
+  /** Default: "client". */
   side?: LaunchSide
-  /** Maven repositories that are asked for a library before its own address. */
+  /** Maven repositories that are tried before a library's own URL. */
   mavenHost?: string[]
-  /** For what is no download, such as the digest of one. */
+  /** Used for requests other than downloads, such as for the digest of a file. */
   fetch: typeof fetch
-  /** The Java runtimes that may run an installer's programs, the best first. */
+  /** Paths of the Java runtimes for an installer's programs, the best first. */
   javas?: string[]
-  /** What each of them is told besides, such as the proxy. */
+  /** Arguments for every run of Java, such as the proxy. */
   javaArguments?: string[]
-  /** Does the work of a processor without Java's help, if it can; answers whether it has. */
+  /** Does the work of a processor without running it, if possible. Returns whether it is done. */
   handler?(processor: ResolvedProcessor, java: string, signal: AbortSignal): Promise<boolean>
-  /** Hears of trouble that an installer has overcome. */
+  /** Called for problems that do not make the install fail. */
   warn?(message: string, error?: unknown): void
 }

@@ -12,7 +12,7 @@ import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 
-/** Fetches the list of a version's assets. */
+/** Downloads the asset index of a version. */
 class InstallAssetIndexTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions) {
     const { url, sha1, size } = version.assetIndex!
@@ -27,7 +27,7 @@ class InstallAssetIndexTask extends DownloadTask {
   }
 }
 
-/** Fetches the assets that are missing or damaged. */
+/** Downloads assets that are missing or damaged. */
 class InstallAssetTask extends DownloadMultipleTask {
   constructor(assets: Asset[], folder: MinecraftFolder, options: InstallerOptions) {
     const { assetsHost = [GAME_ASSETS] } = options
@@ -44,7 +44,7 @@ class InstallAssetTask extends DownloadMultipleTask {
   }
 }
 
-/** Fetches what a version needs besides its code: sounds, languages, and how it writes its log. */
+/** Downloads a version's assets, such as sounds and languages, and the configuration of its log. */
 export function installAssetsTask(version: ResolvedVersion, options: InstallerOptions) {
   return task('assets', async function () {
     const folder = new MinecraftFolder(version.minecraftDirectory)
@@ -63,7 +63,7 @@ export function installAssetsTask(version: ResolvedVersion, options: InstallerOp
     if (!assetIndex && !assets) return version
 
     const index = getAssetIndex(folder, version)
-    // Old versions of the game, and other launchers, look for the list by its name.
+    // Old versions of the game, and other launchers, look for the index by its id, not by its digest.
     if (assetIndex?.sha1) await linkOrCopyFile(index, folder.getAssetsIndex(assets)).catch(() => {})
     const { objects }: { objects: Record<string, Omit<Asset, 'name'>> } = JSON.parse(await readFile(index, 'utf8'))
     const list = Object.entries(objects).map(([name, { hash, size }]) => ({ name, hash, size }))

@@ -5,26 +5,26 @@ import { joinUrl } from '../../network/download/urls.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 
 interface FabricOptions {
-  /** The game data folder. */
+  /** Folder with all versions, libraries and assets. */
   minecraft: MinecraftLocation
   minecraftVersion: string
-  /** The version of the loader. */
+  /** Version of the loader. */
   version: string
-  /** "client" when left out. */
+  /** Default: "client". */
   side?: LaunchSide
-  /** Gives the record at an address. */
+  /** Downloads a JSON object from a URL. */
   read(address: string): Promise<object>
 }
 
 export const getFabricVersionId = (minecraftVersion: string, version: string) => `${minecraftVersion}-fabric${version}`
 export const getQuiltVersionId = (minecraftVersion: string, version: string) => `${minecraftVersion}-quilt${version}`
 
-/** Writes the version that starts the game with Fabric, and gives its id. Its libraries are fetched later. */
+/** Writes the version file for the game with Fabric, and returns its id. The libraries are installed later. */
 export function installFabric(options: FabricOptions): Promise<string> {
   return writeProfile(options, joinUrl(FABRIC_META, 'v2'), getFabricVersionId(options.minecraftVersion, options.version))
 }
 
-/** Like `installFabric`, for Quilt, which publishes its versions in the same way. */
+/** Like `installFabric`, for Quilt. Its metadata server has the same structure. */
 export function installQuiltVersion(options: FabricOptions): Promise<string> {
   return writeProfile(options, joinUrl(QUILT_META, 'v3'), getQuiltVersionId(options.minecraftVersion, options.version))
 }

@@ -8,8 +8,8 @@ import { installLibrariesTask } from './installLibraries.ts'
 import { InstallJarTask, InstallJsonTask } from './installVersion.ts'
 
 /**
- * Installs a version of the game with all that it needs to start. Once the file that describes it is there, everything else
- * arrives side by side: one step after another would leave the network idle between them.
+ * Installs a version of the game with its libraries and assets. After the version file, everything is downloaded in parallel, as
+ * the network would be idle between sequential steps.
  */
 export function installGameTask(entry: MinecraftVersionEntry, location: MinecraftLocation, options: InstallerOptions) {
   return task('version', async function () {
@@ -18,7 +18,7 @@ export function installGameTask(entry: MinecraftVersionEntry, location: Minecraf
     const version = await Version.parse(folder, entry.id)
     const jar = version.downloads.client ? [new InstallJarTask(version, options)] : []
     const parts = [...jar, installLibrariesTask(version, options), installAssetsTask(version, options)]
-    // One file that nobody has must not cost the half of a large one.
+    // If one file fails, finish the other downloads: a large one would otherwise be lost half-way.
     await this.all(parts, { throwErrorImmediately: false })
   })
 }

@@ -20,13 +20,13 @@ interface LabyModLibrary {
   sha1: string
   size: number
   url: string
-  /** The version of the game that needs it, or "all". */
+  /** Version of the game that needs this library, or "all". */
   minecraftVersion: string
 }
 
 /**
- * Installs LabyMod for a version of the game, and gives the id of the new version. Its libraries are fetched later.
- * @param tag the version of the game
+ * Installs LabyMod for a version of the game, and returns the id of the new version. Its libraries are installed later.
+ * @param tag version of the game
  */
 export function installLabyMod4Task(manifest: LabyModManifest, tag: string, location: MinecraftLocation, options: InstallerOptions) {
   return task('installLabyMod', async function () {
@@ -43,12 +43,12 @@ export function installLabyMod4Task(manifest: LabyModManifest, tag: string, loca
       })
       await this.yield(download.setName('asset', { name }))
     }
-    // Last, so that a version which shows in a list has its assets.
+    // The version file is written last, so that every version in the list has its assets.
     return this.yield(new JsonTask(manifest, entry, folder, options.fetch))
   })
 }
 
-/** Writes the version file, which LabyMod keeps in several pieces. */
+/** Writes the version file. LabyMod publishes it in several parts. */
 class JsonTask extends SignalTask<string> {
   constructor(
     private readonly manifest: LabyModManifest,
@@ -81,7 +81,7 @@ class JsonTask extends SignalTask<string> {
     const manifest: VersionManifest = {
       ...version,
       id,
-      // A file that stands alone does not say which game it is.
+      // A version file without `inheritsFrom` does not contain the game's version.
       ...(!version.inheritsFrom && { _minecraftVersion: tag }),
       libraries: [
         ...(version.libraries ?? []),

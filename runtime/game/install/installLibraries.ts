@@ -7,7 +7,7 @@ import { MAVEN_CENTRAL } from '../../network/services.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 
-/** Fetches the libraries that are missing or damaged. */
+/** Downloads libraries that are missing or damaged. */
 export class InstallLibraryTask extends DownloadMultipleTask {
   constructor(libraries: ResolvedLibrary[], folder: MinecraftFolder, options: InstallerOptions) {
     super(libraries.map((library) => describeDownload(library, folder.getLibraryByPath(library.download.path), options)))
@@ -34,7 +34,7 @@ export function installResolvedLibrariesTask(libraries: ResolvedLibrary[], folde
   return new InstallLibraryTask(libraries, MinecraftFolder.from(folder), options).setName('libraries')
 }
 
-/** Where to get a library, in the order in which the addresses are tried. */
+/** URLs of a library, in the order in which they are tried. */
 function resolveLibraryDownloadUrls(library: ResolvedLibrary, { libraryHost, mavenHost = [] }: InstallerOptions): string[] {
   const { path, url } = library.download
   const inMaven = (repository: string) => joinUrl(repository, path)

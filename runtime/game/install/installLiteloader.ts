@@ -9,12 +9,12 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { FORGE_MAVEN, LITELOADER_RELEASES, LITELOADER_SNAPSHOTS } from '../../network/services.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 
-/** A version file that names the version whose jar is started, for launchers that want to be told. */
+/** Version file with the id of the version whose jar is started. Some other launchers need that field. */
 type ManifestWithJar = VersionManifest & { jar?: string }
 
 export const getLiteloaderVersionId = ({ mcversion, version }: LiteloaderVersion) => `${mcversion}-Liteloader${mcversion}-${version}`
 
-/** Writes the version that starts an installed game version with LiteLoader, and gives its id. */
+/** Writes the version file for the game with LiteLoader, and returns its id. */
 export function installLiteloaderTask(record: LiteloaderVersion, location: MinecraftLocation) {
   return task(
     'installLiteloader',
@@ -51,7 +51,7 @@ function buildVersionInfo(record: LiteloaderVersion, parent: ManifestWithJar): M
   }
 }
 
-/** The game's own library server does not have the builds of ASM that LiteLoader wants; Forge's does. */
+/** LiteLoader needs builds of ASM that only Forge's repository has, not the game's own library server. */
 function processLibraries(library: LibraryEntry): LibraryEntry {
   const isBare = Object.keys(library).length === 1 && library.name?.startsWith('org.ow2.asm')
   return isBare ? { ...library, url: FORGE_MAVEN } : library

@@ -11,7 +11,7 @@ import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFo
 import { Version } from '../versions/Version.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 
-/** Without a published digest, a version file must at least say how to start the game. */
+/** Validates a version file for which there is no digest: it must have a main class. */
 const versionValidator: DownloadValidator = {
   async validate(path) {
     const { mainClass } = JSON.parse(await readFile(path, 'utf8')) ?? {}
@@ -19,10 +19,10 @@ const versionValidator: DownloadValidator = {
   },
 }
 
-/** Fetches the file that describes a version. */
+/** Downloads the version file. */
 export class InstallJsonTask extends DownloadTask {
   constructor(version: MinecraftVersionEntry, folder: MinecraftFolder, options: InstallerOptions) {
-    // The game's makers publish each of these files under an address that holds its digest.
+    // Official URLs of version files contain the file's SHA-1.
     const hash = /\/([\da-f]{40})\//i.exec(version.url)?.[1]
     super({
       ...getDownloadBaseOptions(options),
@@ -34,7 +34,7 @@ export class InstallJsonTask extends DownloadTask {
   }
 }
 
-/** Fetches the game itself. */
+/** Downloads the game's jar, of the client or the server. */
 export class InstallJarTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions) {
     const { side = 'client' } = options
@@ -51,7 +51,7 @@ export class InstallJarTask extends DownloadTask {
   }
 }
 
-/** Installs a version of the game, without its libraries and assets. */
+/** Installs a version file and its jar, without libraries and assets. */
 export function installVersionTask(entry: MinecraftVersionEntry, location: MinecraftLocation, options: InstallerOptions) {
   return task(
     'version',
@@ -68,7 +68,7 @@ export function installVersionTask(entry: MinecraftVersionEntry, location: Minec
   )
 }
 
-/** Describes the plain server in the way in which mod loaders describe theirs. */
+/** Writes a server's version file for the game without a mod loader, in the form that mod loaders use. */
 async function writeServerProfile({ id, time, releaseTime }: ResolvedVersion, folder: MinecraftFolder) {
   const profile = {
     id,

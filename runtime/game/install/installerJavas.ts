@@ -3,8 +3,8 @@ import type { JavaRecord } from '#shared/java/JavaRecord'
 import { isSystemError } from '../../files/presence.ts'
 
 /**
- * The Java runtimes that may run an installer's programs, the best first: the one that was named, then those that the game
- * itself asks for, then all others.
+ * Paths of the Java runtimes for an installer's programs, in the order in which they are tried: `named`, then those with the
+ * major version that the game needs, then all others.
  */
 export function chooseInstallerJavas(known: readonly JavaRecord[], majorVersion: number, named?: string): string[] {
   const valid = known.filter((java) => java.valid)
@@ -12,7 +12,7 @@ export function chooseInstallerJavas(known: readonly JavaRecord[], majorVersion:
   return [...new Set([...(named ? [named] : []), ...[...fitting, ...valid].map(({ path }) => path)])]
 }
 
-/** Runs something with one Java after another, for as long as it is the Java that is to blame. */
+/** Runs something with one Java after another, until an attempt succeeds or fails for a reason other than Java. */
 export async function tryJavas<Result>(javas: string[], run: (java: string) => Promise<Result>): Promise<Result> {
   let failure: unknown = new AnyError('ForgeInstallError', 'No valid java found!')
   for (const java of javas) {
@@ -26,7 +26,7 @@ export async function tryJavas<Result>(javas: string[], run: (java: string) => P
   throw failure
 }
 
-/** It knows too few of today's certificates, is older than the program, or cannot be started. */
+/** Whether an error comes from the Java runtime: it is too old, lacks current root certificates, or does not start. */
 export function isFaultOfJava(error: unknown): boolean {
   return (
     /sun\.security\.validator\.ValidatorException|UnsupportedClassVersionError/.test((error as Error).message) ||

@@ -2,14 +2,14 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import { filterEntries, open, readEntry } from '../../files/zip.ts'
 
 interface JarManifest {
-  /** The class that the jar starts, if it is a program. */
+  /** Main class, if the jar is a program. */
   mainClass?: string
-  /** The jars that it needs, relative to itself. */
+  /** Paths of the jars that it needs, relative to its own folder. */
   classPath: string[]
 }
 
 export function parseManifest(content: Buffer): JarManifest {
-  // Lines are broken after 72 bytes, even within a character, and go on after a space.
+  // The format breaks lines after 72 bytes, even within a character, and continues them after a space.
   const unfolded = content.toString('latin1').replace(/\r\n?/g, '\n').replaceAll('\n ', '')
   const [main = ''] = Buffer.from(unfolded, 'latin1').toString('utf8').split('\n\n')
   const find = (name: string) => new RegExp(`^${name}:(.*)$`, 'im').exec(main)?.[1]!.trim()
@@ -30,7 +30,7 @@ export async function readManifest(jarPath: string): Promise<JarManifest> {
   }
 }
 
-/** The class that a program's jar starts. */
+/** Returns the main class of a program's jar. Throws if it has none. */
 export async function findMainClass(jarPath: string): Promise<string> {
   const { mainClass } = await readManifest(jarPath)
   if (mainClass) return mainClass

@@ -2,32 +2,32 @@ import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { getFullLocale } from '#host/system/getFullLocale'
 
-/** The end of a long text tells the most. In characters. */
+/** Maximum length of an error message, in characters. The end of a longer one is kept, as it tells the most. */
 const MAX_MESSAGE = 20_000
 
 interface JavaRunOptions {
-  /** The folder in which Java starts. */
+  /** Working directory of Java. */
   cwd?: string
-  /** Ends Java. The run fails with the signal's reason, but only once Java is really gone. */
+  /** Kills Java. The run then fails with the signal's reason, after the process has ended. */
   signal?: AbortSignal
-  /** What Java reads. Its input stays open after that, and closes when this program ends. */
+  /** Input for Java. The stream stays open until the launcher exits. */
   input?: string
-  /** Called for each line that Java prints. */
+  /** Called for each line of Java's standard output. */
   onLine?(line: string): void
 }
 
-/** Runs Java to its end. Fails with what it wrote to its error output when it does not end well. */
+/** Runs Java until it exits. If the exit code is not 0, throws an error with the text of its error output. */
 export async function runJava(java: string, args: string[], { cwd, signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
   const env = { ...process.env, ...getFullLocale() }
   signal?.throwIfAborted()
   const child = spawn(java, args, { cwd, env, windowsHide: true })
-  // Nothing it does is to be saved, and a softer signal may be ignored.
+  // Java has nothing to save, and may ignore a softer signal.
   const stop = () => void child.kill('SIGKILL')
   signal?.addEventListener('abort', stop)
   let message = ''
   child.stderr.setEncoding('utf8').on('data', (text: string) => (message = (message + text).slice(-MAX_MESSAGE)))
   const lines = createInterface(child.stdout).on('line', (line) => onLine?.(line))
-  // Java may end before it has read everything.
+  // Java may exit before it has read all input, which causes an error here.
   child.stdin.on('error', () => {})
   child.stdin.write(input)
   try {

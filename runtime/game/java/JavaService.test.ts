@@ -51,7 +51,7 @@ afterAll(async () => {
 let root: string
 let flights: Flights
 let tasks: BaseTask[]
-/** Ends the launcher once everything is saved. */
+/** Disposes the app, and waits until everything is saved. */
 let quit: () => Promise<unknown>
 
 beforeEach(() => {
@@ -60,7 +60,7 @@ beforeEach(() => {
   tasks = []
 })
 
-/** Starts the service as a new start of the launcher does. */
+/** Creates a new app and service on the same files, like a restart of the launcher. */
 async function start() {
   const { app, disposers } = createTestApp()
   quit = () => Promise.all(disposers.map((dispose) => dispose()))
@@ -82,12 +82,12 @@ async function start() {
   return app.registry.getOrCreate(JavaService)
 }
 
-/** Has Zulu offer this archive alone, in place of the game's runtime for old versions. */
+/** Makes this archive the only one that Zulu offers, for the game's oldest runtime. */
 function offerBuild(build: object) {
   write('data/zulu.json', JSON.stringify({ modified: 'Wed, 01 Jan 2098 00:00:00 GMT', 'jre-legacy': [build] }))
 }
 
-/** An archive of Zulu with a program in place of Java, and whatever else. */
+/** Packs a Zulu archive with the script `java` in place of Java, and with further entries. */
 async function packRuntime(java: string, others: (Partial<Header> & { name: string })[] = []) {
   const name = 'zulu8-ca-jre8-linux_x64'
   const archive = pack()
@@ -104,7 +104,7 @@ function offerArchive(name: string, content: Buffer) {
 }
 
 const isExecutable = (path: string) => (statSync(path).mode & 0o111) !== 0
-/** The names of the files that were asked for since the last call. */
+/** Names of the files that were requested since the last call. */
 const getRequests = () => [...new Set(world.requests.splice(0).map(({ url }) => url.pathname.split('/').at(-1)))]
 
 function write(path: string, content: string, mode = 0o755) {
@@ -132,7 +132,7 @@ test('a runtime of the game installs, goes on where it was cut off, and runs', a
   expect(tasks.at(-1)).toMatchObject({ path: 'installJre', param: { version: 17 } })
   expect(service.state.all).toContainEqual(java)
 
-  // Such halves are still on disks, and tell their version as if nothing were missing.
+  // Earlier launchers left such incomplete runtimes. `java -version` still works with them.
   rmSync(join(folder, 'lib/tzdb.dat'))
   await service.refreshLocalJava()
   expect(service.state.all).toContainEqual({ ...java, valid: false })
@@ -154,7 +154,7 @@ test('Zulu stands in for a runtime that the game does not offer, or when it is a
 
   flights.forceZuluJre = true
   rmSync(join(root, 'data/zulu.json'))
-  // The built-in list names archives that are not on this internet.
+  // The archives of the built-in list do not exist on the test's internet.
   const url = expect.stringMatching(isWindows ? /\/zulu17.*-win_x64.zip$/ : /\/zulu17.44.15-ca-fx-jre17.0.8-linux_x64.tar.gz$/)
   await expect(service.installJava(GAMMA)).rejects.toMatchObject({ url })
 })
@@ -191,7 +191,7 @@ test.runIf(hasShell)('nothing of an archive gets out of the folder of its runtim
     'lib/link': '../bin/java',
     'lib/absolute': '/etc',
     'lib/above': '../..',
-    // Harmless by itself, but not for one that goes through it.
+    // Harmless by itself. But through `lib/top`, the path of `lib/through` leads outside of the folder.
     'lib/top': '..',
     'lib/through': 'top/../secret',
   }

@@ -37,9 +37,9 @@ import { getJavaPlatform } from './javaPlatform.ts'
 import { ensureClass, getFileId, getJavaArch, readJavaRelease, resolveJava, scanLocalJava, validateJavaPath, type FoundJava } from './probeJava.ts'
 import { getZuluJRE, setupZuluCache } from './zuluCatalogue.ts'
 
-/** To run each known runtime keeps the machine busy, which the first page needs more. */
+/** Delay after the start, in ms, before the known runtimes are run to check them: that slows down the first page. */
 const REFRESH_DELAY = 2000
-/** How long the first page waits for all that are on the machine, once there is one. In milliseconds. */
+/** Timeout for the first scan of the machine, in ms. If it has found no Java by then, pages wait for its end. */
 const SCAN_PATIENCE = 5000
 
 const JAVA_8: JavaVersion = { majorVersion: 8, component: 'jre-legacy' }
@@ -47,7 +47,7 @@ const JAVA_8: JavaVersion = { majorVersion: 8, component: 'jre-legacy' }
 @ExposeServiceKey(JavaServiceKey)
 export class JavaService extends StatefulService<SharedState<JavaState>> implements JavaServiceMethods {
   readonly #file: SafeFile<Pick<JavaState, 'all'>>
-  /** The latest write of the file. */
+  /** Latest write of `java.json`. The launcher waits for it before it exits. */
   #written = Promise.resolve()
 
   constructor(
@@ -104,7 +104,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     await this.initialize()
     const path = getJavaExeFilePath(await this.#install(target, forceZulu), this.app.platform)
     await validateJavaPath(path)
-    // Run even if it is known already: only then it is certain that the new files work.
+    // Run the Java even if it is in the list already: only that proves that the new files work.
     const java = await this.#probe(path)
     if (!java) throw new AnyError('InstallDefaultJavaError', 'Fail to install java', {}, { path })
     return java
@@ -128,7 +128,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     if (all.length > 0) return void setTimeout(refresh, REFRESH_DELAY).unref()
     const scan = refresh()
     await Promise.race([scan, sleep(SCAN_PATIENCE, undefined, { ref: false })])
-    // Whoever sees an empty list installs a Java, so it has to be true.
+    // Wait for the whole scan before reporting no Java at all: the user would install one needlessly.
     if (this.state.all.length === 0) await scan
   }
 
@@ -151,7 +151,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.log(`Skip resolve missing java ${path}`)
   }
 
-  /** Runs an executable to learn which Java it is; nothing when no game would run with it. */
+  /** Runs an executable to read its Java version. Undefined if it is no Java, or if files of its runtime are missing. */
   async #run(path: string): Promise<FoundJava | undefined> {
     const root = this.getPath('jre')
     const [name] = relative(root, path).split(sep)
@@ -159,7 +159,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     return isWhole ? resolveJava(path) : undefined
   }
 
-  /** Runs an executable, and takes what it is into the list. Answers with nothing when it is no Java that works. */
+  /** Runs an executable and updates its entry in the list. Returns undefined if it is not a working Java. */
   async #probe(path: string): Promise<JavaRecord | undefined> {
     const found = await this.#run(path)
     if (found) {
@@ -173,7 +173,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.state.javaUpdate({ version: '', majorVersion: 0, ...release, path, valid: false })
   }
 
-  /** @param arch its architecture, when that is known */
+  /** @param arch architecture of this Java, if known */
   async #describe(java: FoundJava, arch?: string): Promise<JavaRecord> {
     arch ??= await getJavaArch(this.app, java.path).catch((error) => void this.error(error))
     return { ...java, valid: true, arch }
@@ -188,7 +188,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     await Promise.all(installed.filter((path) => !this.#find(path)).map((path) => this.#resolve(path)))
   }
 
-  /** Searches the machine, and gives the paths of what works. */
+  /** Searches the machine for Java, and returns the paths of those that work. */
   async #scan(): Promise<string[]> {
     this.log('Force update or no local cache found. Scan java through the disk.')
     const { platform } = this.app
@@ -197,24 +197,24 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     return found.map(({ path }) => path)
   }
 
-  /** Looks whether the known runtimes still work. */
+  /** Runs the known runtimes again to check that they still work. */
   async #revalidate(known: JavaRecord[]) {
     this.log(`Re-validate cached ${known.length} java locations.`)
     const files = await Promise.all(known.map(({ path }) => getFileId(path)))
     const results: JavaRecord[] = []
     for (const [index, java] of known.entries()) {
-      // One look is enough for a file that several paths lead to.
+      // Several paths may lead to the same file. Checking it once is enough.
       if (files[index] && files.indexOf(files[index]) !== index) continue
-      // One after the other: while a program is started, the windows get no answers.
+      // One after the other: starting a process blocks the event loop, so the windows get no answers meanwhile.
       const found = await this.#run(java.path)
-      // Earlier launchers took every Java of 64 bits for one for the usual processors.
+      // Earlier launchers recorded every 64-bit Java as x64. On ARM, the stored architecture may therefore be wrong.
       const arch = process.arch === 'arm64' ? undefined : java.arch
       results.push(found ? await this.#describe(found, arch) : { ...java, valid: false })
     }
     const invalid = results.filter(({ valid }) => !valid)
     if (invalid.length > 0) this.log(`Invalidate ${invalid.length} java!`)
     for (const { path } of invalid) this.log(path)
-    // The user may have removed some meanwhile.
+    // The user may have removed entries from the list meanwhile.
     this.state.javaUpdate(results.filter(({ path }) => this.#find(path)))
   }
 
@@ -229,7 +229,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     const send = createSteadyFetch((...request) => this.app.fetch(...request), this.downloadOptions.dispatcher)
     const official = forceZulu || forceZuluJre ? undefined : await getOfficialJavaManifest(send, component, mirrors, platform)
     const name = platform.arch === own.arch ? component : `${component}-${platform.arch}`
-    // The name comes from a version's file or from a page.
+    // `component` comes from a version's file or from a page, so it may contain a path traversal.
     const folder = resolveInside(this.getPath('jre'), official ? name : `${name}-zulu`)
     if (official) {
       this.log(`Install official jre runtime ${component} ${majorVersion} ${official.version.name}`)

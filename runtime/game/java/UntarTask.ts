@@ -10,11 +10,11 @@ import { isWithoutLinks } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
-/** Unpacks a compressed tar archive into an empty folder. It leaves out what would lie, or lead, outside of the folder. */
+/** Unpacks a .tar.gz archive into an empty folder. Skips entries and links that lead outside of the folder. */
 export class UntarTask extends StreamTask {
   readonly #stop = new AbortController()
 
-  /** @param getName gives the name of an entry's file, relative to the folder */
+  /** @param getName returns the path of an entry's file, relative to the folder */
   constructor(
     readonly archive: string,
     readonly destination: string,
@@ -33,11 +33,11 @@ export class UntarTask extends StreamTask {
       this.#writeFiles(entries),
       pipeline(createReadStream(this.archive), this.createMeter(), createGunzip(), entries, { signal }),
     ])
-    // The folders of all paths are there by now. So no link can lie behind another one, and lead elsewhere than it seems to.
+    // Links are created last, when all folders exist. A link can then not redirect the path of another entry to the outside.
     for (const [path, target] of links) await linkOrCopy(target, path)
   }
 
-  /** @returns the paths of the links and what they lead to */
+  /** @returns the path of each link, with its target */
   async #writeFiles(entries: Extract): Promise<Map<string, string>> {
     const links = new Map<string, string>()
     for await (const entry of entries) {

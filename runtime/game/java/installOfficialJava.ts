@@ -14,19 +14,19 @@ import { replaceHost } from '../../network/download/urls.ts'
 import { JAVA_RUNTIMES } from '../../network/services.ts'
 import { getJavaPlatform, type JavaPlatform } from './javaPlatform.ts'
 
-/** One release of a runtime, as the list of all runtimes has it. */
+/** A release of a runtime, as the index of all runtimes lists it. */
 interface JavaRuntimeEntry {
-  /** The list of its files. */
+  /** List of the runtime's files. */
   manifest: { url: string; sha1: string }
   version: { name: string }
 }
 
-/** The name of the list of its files in a runtime's folder. */
+/** Name of the file in a runtime's folder that lists the runtime's files. */
 const MANIFEST = 'manifest.json'
 
 type RuntimesOfPlatform = Record<string, JavaRuntimeEntry[]>
 
-/** Paths in it lead from the runtime's folder, targets of links from the folder of the link. */
+/** Paths of files are relative to the runtime's folder, targets of links to the folder of the link. */
 interface JavaRuntimeManifest {
   files: Record<string, RuntimeFile | { type: 'directory' } | { type: 'link'; target: string }>
 }
@@ -37,15 +37,15 @@ interface RuntimeFile {
   downloads: { raw: { url: string; sha1: string; size: number } }
 }
 
-/** The addresses at which a file may be, in the order in which they are tried. */
+/** URLs of a file, in the order in which they are tried: the mirrors first. */
 function normalizeUrls(url: string, mirrors: string[]): string[] {
   return [...new Set([...mirrors.map((mirror) => replaceHost(url, mirror)), url])]
 }
 
-/** There are other addresses, and other makers of Java. In milliseconds. */
+/** Timeout for each URL of the index, in ms. Short, as a mirror or a Zulu build can be used instead. */
 const PATIENCE = 10_000
 
-/** Finds the latest release of a runtime; nothing when the game's makers offer it for other systems only. */
+/** Finds the latest release of a runtime. Undefined if the game's makers have none for this system, or no URL answers. */
 export async function getOfficialJavaManifest(
   send: typeof fetch,
   component: string,
@@ -62,17 +62,17 @@ export async function getOfficialJavaManifest(
   }
 }
 
-/** The runtimes for one system, out of the list for all. */
+/** Picks the runtimes for one system from the index of all runtimes. */
 export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>, platform: JavaPlatform) {
   const { os, arch, isMusl } = platform
   if (os === 'win32') return index[{ ia32: 'windows-x86', arm64: 'windows-arm64' }[arch] ?? 'windows-x64']
   if (os === 'darwin') return index[arch === 'arm64' ? 'mac-os-arm64' : 'mac-os']
-  // There is none for other processors, nor for a Linux with another C library.
+  // The game's makers publish no runtimes for Linux on other processors, or with musl as its C library.
   const key = { x64: 'linux', ia32: 'linux-i386' }[arch]
   return key && !isMusl ? index[key] : undefined
 }
 
-/** Installs one of the game's own runtimes, file by file. What an earlier attempt or an older runtime has of it is not fetched again. */
+/** Installs one of the game's own runtimes, file by file. Reuses files of an interrupted install and of an older runtime. */
 export function installJavaRuntimeWithJsonTask(target: JavaRuntimeEntry, destination: string, mirrors: string[], downloadOptions: DownloadOptions) {
   const options = getDownloadBaseOptions(downloadOptions)
   return task('installJavaRuntime', async function () {
@@ -122,8 +122,8 @@ export function installJavaRuntimeWithJsonTask(target: JavaRuntimeEntry, destina
 }
 
 /**
- * Whether a folder has all the files of its runtime. Earlier launchers left halves behind under their own names, and virus
- * scanners take files away. Such a Java still tells its version, but no game runs with it.
+ * Whether a folder has all files of its runtime. Earlier launchers left incomplete runtimes, and virus scanners remove files.
+ * `java -version` still works then, but no game does.
  */
 export async function isWholeRuntime(folder: string): Promise<boolean> {
   const manifest: Partial<JavaRuntimeManifest> | undefined = await tryReadJson(join(folder, MANIFEST))
@@ -131,7 +131,7 @@ export async function isWholeRuntime(folder: string): Promise<boolean> {
   return !(await Promise.all(files.map(([name]) => missing(join(folder, name))))).includes(true)
 }
 
-/** Whether a runtime works without one of its links shows when it runs. */
+/** Creates a link of a runtime. Ignores errors, as the runtime may work without it: `installJava` runs it at the end. */
 async function linkFile(target: string, path: string) {
   await makeFolder(dirname(path))
   await replaceBy(path, (beside) => linkOrCopyFile(target, beside)).catch(() => {})

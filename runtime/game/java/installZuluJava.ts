@@ -10,7 +10,7 @@ import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { UntarTask } from './UntarTask.ts'
 import type { ZuluBuild } from './zuluCatalogue.ts'
 
-/** Installs a runtime from its archive. What the folder held before is replaced at the end, as a whole. */
+/** Installs a runtime from its archive. The old content of the folder is replaced at the end, as a whole. */
 export function installZuluJavaTask(build: ZuluBuild, destination: string, majorVersion: number, options: DownloadOptions) {
   return task(
     'installJre',
@@ -26,10 +26,10 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
           expectedTotal: build.size,
         }).setName('download'),
       )
-      // An earlier attempt may have been cut off.
+      // An interrupted install may have left files.
       await removeFolder(folder)
       await mkdir(folder)
-      // Everything lies in one folder with the archive's name.
+      // All entries lie in one folder that has the archive's name.
       const topFolder = basename(build.url).replace(/\.(tar\.gz|zip)$/, '/')
       const getName = (entryName: string) => (entryName.startsWith(topFolder) ? entryName.slice(topFolder.length) : entryName)
       if (archive.endsWith('.zip')) await unzip(this, archive, folder, getName)

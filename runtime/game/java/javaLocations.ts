@@ -6,16 +6,16 @@ import type { Platform } from '../../core/LauncherApp.ts'
 
 type System = Pick<Platform, 'os'>
 
-/** The executable of a runtime that the launcher installed into a folder. */
+/** Path of the executable in a runtime that the launcher has installed. */
 export function getJavaExeFilePath(folder: string, system: System): string {
-  // The game's own runtimes are bundles there; those of Zulu have links to what is in theirs.
+  // On macOS, the game's own runtimes are bundles. Those of Zulu have links into their bundle.
   const isBundle = system.os === 'osx' && !folder.endsWith('zulu')
   return getExecutable(isBundle ? join(folder, 'jre.bundle/Contents/Home') : folder, system)
 }
 
 const getExecutable = (home: string, { os }: System) => join(home, 'bin', os === 'windows' ? 'java.exe' : 'java')
 
-/** The executables that the system itself names. There may be nothing at some of them. */
+/** Paths of Java from JAVA_HOME, PATH and the Windows registry. Some may not exist. */
 export async function getPotentialJavaLocations(system: System): Promise<string[]> {
   const { JAVA_HOME } = process.env
   const locations = JAVA_HOME ? [getExecutable(JAVA_HOME, system)] : []
@@ -28,7 +28,7 @@ export async function getPotentialJavaLocations(system: System): Promise<string[
   return [...new Set(locations)].filter(Boolean)
 }
 
-/** Where the installers of the usual vendors put their runtimes. */
+/** Paths of Java in the folders that the installers of common vendors use. */
 export async function getCommonJavaLocations({ os }: System): Promise<string[]> {
   const folders = {
     windows: [getMojangJavaPaths, getOracleJavaPaths, getOpenJdkPaths, getZuluJdkPath],
@@ -54,16 +54,16 @@ async function list(folder: string, getPath: (name: string) => string): Promise<
   return names.map((name) => join(folder, getPath(name)))
 }
 
-/** "where" would answer in the console's code page, which spoils every name of a user with other letters than English ones. */
+/** Searches PATH without the program `where`, which prints in the console's code page: that breaks paths with non-English letters. */
 function listOnPath(program: string): string[] {
   const folders = (process.env.PATH ?? '').replaceAll('"', '').split(delimiter)
   return folders.filter((folder) => isAbsolute(folder)).map((folder) => join(folder, program))
 }
 
-/** The homes of the runtimes that were installed for all users. */
+/** Executables of the Java installations that the Windows registry lists. */
 async function readRegistry(): Promise<string[]> {
   const { output } = await runProgram('REG', ['QUERY', 'HKEY_LOCAL_MACHINE\\Software\\JavaSoft\\', '/s', '/v', 'JavaHome'])
-  // "    JavaHome    REG_SZ    C:\Program Files\Java\jre"; the other lines name keys.
+  // A value looks like "    JavaHome    REG_SZ    C:\Program Files\Java\jre". Lines without leading spaces are names of keys.
   const homes = output
     .split(/\r?\n/)
     .filter((line) => line.startsWith(' '))

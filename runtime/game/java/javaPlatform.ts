@@ -1,21 +1,20 @@
-/** A system as the makers of Java tell their builds apart. */
+/** System and processor for which a build of Java is made. */
 export interface JavaPlatform {
   os: string
   arch: string
-  /** Whether this is a Linux, such as Alpine, whose C library cannot run the builds for others. */
+  /** Whether this is a Linux with musl as its C library, such as Alpine. It cannot run builds for glibc. */
   isMusl: boolean
 }
 
-/** The system that this program runs on. */
 export function getJavaPlatform(): JavaPlatform {
   return { os: process.platform, arch: process.arch, isMusl: process.platform === 'linux' && !hasGlibc() }
 }
 
-/** Whether a machine with an ARM processor runs programs for the usual ones, too. */
+/** Whether a machine with an ARM processor can also run x64 programs. Windows and macOS emulate them. */
 export const canRunX64 = ({ os, arch }: Pick<JavaPlatform, 'os' | 'arch'>) => arch === 'arm64' && os !== 'linux'
 
 function hasGlibc(): boolean {
-  // Otherwise the report looks up the names of all open connections, and everything waits for it.
+  // Without this option, the report looks up the host names of all open connections, which blocks the process.
   const report = Object.assign(process.report!, { excludeNetwork: true }).getReport() as any
   return !!report.header.glibcVersionRuntime
 }

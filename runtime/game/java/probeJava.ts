@@ -11,7 +11,7 @@ import { getPotentialJavaLocations } from './javaLocations.ts'
 import { parseJavaVersion, type JavaVersionNumber } from './parseJavaVersion.ts'
 import { JAVA_PROXY_CLASS } from './probe/javaProxyClass.ts'
 
-/** A Java that answers needs far less; a broken one may never end. */
+/** Timeout for one run of a Java, in ms. A broken one may never exit. */
 const PATIENCE = 30_000
 
 type DataFolder = Pick<LauncherApp, 'appDataPath'>
@@ -20,27 +20,27 @@ export interface FoundJava extends JavaVersionNumber {
   path: string
 }
 
-/** Runs an executable to learn which Java it is; nothing when it is none, or does not work. */
+/** Runs an executable to read its Java version. Undefined if it is no Java, or does not work. */
 export async function resolveJava(path: string): Promise<FoundJava | undefined> {
   const { code, errors } = await runProgram(path, ['-version'], { limit: PATIENCE })
   const version = code === 0 ? parseJavaVersion(errors) : undefined
   return version && { path, ...version }
 }
 
-/** What the files of a runtime say of its version. It may be right even if the runtime does not work. */
+/** Reads a runtime's version from its "release" file. The runtime itself need not work. */
 export async function readJavaRelease(path: string): Promise<JavaVersionNumber | undefined> {
   const release = await readFile(join(dirname(dirname(path)), 'release'), 'utf8').catch(() => '')
   const line = /^JAVA_VERSION=.*/m.exec(release)?.[0]
   return line ? parseJavaVersion(line) : undefined
 }
 
-/** Looks whether a file can be executed, and makes it executable if need be. */
+/** Checks that a file can be executed, and makes it executable if necessary. */
 export async function validateJavaPath(path: string): Promise<JavaPathState> {
   try {
     const stats = await stat(path)
     if (!stats.isFile()) return JavaPathState.Missing
     if (await isExecutable(path)) return JavaPathState.Valid
-    // Only for those who may read it already: the file may not be Java at all, but something private.
+    // Only users who can read the file may execute it: the chosen file may be private, and no Java at all.
     await chmod(path, stats.mode | ((stats.mode & 0o444) >> 2))
     return JavaPathState.Valid
   } catch (error) {
@@ -54,21 +54,21 @@ const isExecutable = (path: string) =>
     () => false,
   )
 
-/** Tells files apart, whatever paths lead to them; nothing for a missing one. */
+/** Identifies a file by its device and inode, as several paths may lead to it. Undefined if the file is missing. */
 export async function getFileId(path: string): Promise<string | undefined> {
   const stats = await stat(path, { bigint: true }).catch(() => undefined)
   return stats && `${stats.dev}/${stats.ino}`
 }
 
-/** The paths at which there is something, only the first of those that lead to the same file. */
+/** Drops paths without a file, and all but the first of several paths to the same file. */
 async function dedupJreExecutables(paths: string[]): Promise<string[]> {
   const ids = await Promise.all(paths.map(getFileId))
   return paths.filter((_, index) => ids[index] && ids.indexOf(ids[index]) === index)
 }
 
 /**
- * Finds every Java that works, of the given paths and of those that the system names.
- * @param onFound hears of each as soon as it has answered: one that hangs must not keep the others from the player
+ * Finds every working Java, among the given paths and those from `getPotentialJavaLocations`.
+ * @param onFound called as soon as a Java has answered, so that one that hangs does not delay the others
  */
 export async function scanLocalJava(paths: string[], system: Pick<Platform, 'os'>, onFound: (java: FoundJava) => Promise<void>): Promise<FoundJava[]> {
   const candidates = await dedupJreExecutables([...paths, ...(await getPotentialJavaLocations(system))])
@@ -80,13 +80,13 @@ export async function scanLocalJava(paths: string[], system: Pick<Platform, 'os'
   return (await Promise.all(candidates.map(look))).filter((java) => java !== undefined)
 }
 
-/** Writes the class that a Java runs to tell its architecture. */
+/** Writes the class with which `getJavaArch` determines a Java's architecture. */
 export const ensureClass = ({ appDataPath }: DataFolder) => replaceFile(join(appDataPath, 'JavaProxy.class'), JAVA_PROXY_CLASS)
 
-/** The architecture for which a Java was built. Fails when it cannot run. */
+/** Returns the architecture for which a Java was built. Throws if it does not run. */
 export async function getJavaArch(app: DataFolder, path: string): Promise<string> {
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
-  // Named, because the environment may lead Java to look for classes elsewhere.
+  // The class path is explicit, as the environment variable CLASSPATH may lead elsewhere.
   const args = ['-cp', '.', 'JavaProxy', '-jvm_info']
   const { code, output, errors } = await runProgram(path, args, { cwd: app.appDataPath, env: getFullLocale(), limit: PATIENCE })
   if (code !== 0) throw new Error(`${path} does not run: ${errors || `it ended with code ${code}`}`)

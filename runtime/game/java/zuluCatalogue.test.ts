@@ -15,7 +15,7 @@ test.each([
   ['java-runtime-delta', createPlatform('linux', 'x64', true), 'zulu21.34.19-ca-jre21.0.3-linux_musl_x64.tar.gz'],
   ['jre-legacy', createPlatform('darwin', 'arm64'), 'zulu8.86.0.25-ca-fx-jre8.0.452-macosx_aarch64.tar.gz'],
   ['java-runtime-delta', createPlatform('win32', 'x64'), 'zulu21.34.19-ca-jre21.0.3-win_x64.zip'],
-  // It runs there, too.
+  // Windows on ARM also runs x64 builds.
   ['jre-legacy', createPlatform('win32', 'arm64'), 'zulu8.86.0.25-ca-jre8.0.452-win_x64.zip'],
   ['jre-legacy', createPlatform('win32', 'ia32'), 'zulu8.86.0.25-ca-jre8.0.452-win_i686.zip'],
 ])('%s for %o', async (component, platform, name) => {

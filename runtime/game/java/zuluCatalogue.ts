@@ -7,26 +7,26 @@ import { ZULU_BUILDS, ZULU_CATALOGUE } from '../../network/services.ts'
 import { canRunX64, getJavaPlatform } from './javaPlatform.ts'
 import builtinCatalogue from './zuluBuilds.json' with { type: 'json' }
 
-/** A runtime in one archive. */
+/** A build of the Zulu runtime, packed in one archive. */
 export interface ZuluBuild {
   os: string
   architecture: string
-  /** What sets it apart from the plain build: "javafx", "musl", "crac". */
+  /** Differences from the plain build: "javafx", "musl", "crac". */
   features: string[]
   sha256: string
   url: string
-  /** In bytes. */
+  /** Size of the archive, in bytes. */
   size?: number
 }
 
-/** The builds for each of the game's own runtimes that they can stand in for. */
+/** List of Zulu builds, by the component name of the game's runtime that they can replace. */
 interface ZuluCatalogue {
-  /** An HTTP date. */
+  /** Date of the list's last change, as an HTTP date. */
   modified: string
   [component: string]: ZuluBuild[] | string
 }
 
-/** Fetches the list of builds when there is a newer one. */
+/** Downloads the list of builds if it has changed since the stored one. */
 export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE): Promise<void> {
   if (!address) return
   const { modified } = await readCatalogue(app)
@@ -37,7 +37,7 @@ export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE)
   await replaceFile(getFile(app), JSON.stringify(catalogue, null, 2))
 }
 
-/** The build that stands in for one of the game's own runtimes on this system. */
+/** Finds the Zulu build that replaces one of the game's own runtimes on this system. */
 export async function getZuluJRE(app: LauncherApp, component: string, platform = getJavaPlatform()): Promise<ZuluBuild> {
   const builds = (await readCatalogue(app))[component]
   const { os, arch, isMusl } = platform
@@ -45,7 +45,7 @@ export async function getZuluJRE(app: LauncherApp, component: string, platform =
   const findFor = (processor: string) => usable.filter(({ architecture }) => architecture === processor)
   const own = findFor(arch)
   const fitting = own.length === 0 && canRunX64({ os, arch }) ? findFor('x64') : own
-  // It does all that the plain build does, and JavaFX as well.
+  // A build with JavaFX can do everything that the plain build can.
   const build = fitting.find(({ features }) => features.includes('javafx')) ?? fitting[0]
   if (!build) throw new AnyError('ZuluNotFoundError', `No zulu jre found for ${os} ${arch}`)
   return build
@@ -53,14 +53,14 @@ export async function getZuluJRE(app: LauncherApp, component: string, platform =
 
 const getFile = ({ appDataPath }: LauncherApp) => join(appDataPath, 'zulu.json')
 
-/** The list that was fetched last, unless the launcher itself has come with a newer one since. */
+/** Returns the downloaded list, or the built-in one if that is newer. */
 async function readCatalogue(app: LauncherApp): Promise<ZuluCatalogue> {
   const fetched = await tryReadJson(getFile(app))
   const isNewer = isCatalogue(fetched) && Date.parse(fetched.modified) >= Date.parse(builtinCatalogue.modified)
   return isNewer ? fetched : builtinCatalogue
 }
 
-/** What these lists name is downloaded and run, so they may name nothing but archives of Zulu with their digests. */
+/** The launcher downloads and runs these builds, so each needs a digest and a URL of Zulu's download server. */
 function isCatalogue(value: unknown): value is ZuluCatalogue {
   const { modified, ...components } = Object(value)
   const lists = Object.values(components)

@@ -48,7 +48,7 @@ async function start() {
   return app.registry.getOrCreate(AuthlibInjectorService)
 }
 
-/** The hosts that were asked since the last call. */
+/** Names of the hosts of all requests since the last call. */
 const getHosts = () => world.requests.splice(0).map(({ url }) => url.hostname)
 
 test('the agent is fetched once, from a mirror if need be, and mended when it is damaged', async () => {
@@ -96,7 +96,7 @@ test('an install ends when the player does not want to wait', async () => {
   await expect(install).rejects.toMatchObject({ name: 'CancelledError' })
   expect(tasks).toHaveLength(1)
 
-  // The request may have ended before it arrived.
+  // The user may also cancel while the launcher still waits for the latest version.
   world.calm()
   await service.getOrInstallAuthlibInjector()
   getHosts()

@@ -23,19 +23,19 @@ import { AUTHLIB_INJECTOR } from '../../network/services.ts'
 import { LibraryInfo } from '../versions/libraries.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 
-/** What the agent's makers say of a version. */
+/** Latest version of the agent, as its makers publish it. */
 interface Release {
   version: string
   download_url: string
   checksums: { sha256: string }
 }
 
-/** The group and the name that the agent has among the libraries. */
+/** Maven group and artifact of the agent in the libraries folder. */
 const AUTHLIB_ORG_NAME = 'org.vestil:authlibinjector'
 
-/** A launch waits for the answer. In milliseconds. */
+/** Timeout for the latest version, in ms. Short, as the launch waits for it. */
 const RELEASE_TIMEOUT = 10_000
-/** An agent that is there already will do. */
+/** Timeout for the latest version, in ms, when an older agent is installed: the launch can use that one. */
 const UPDATE_TIMEOUT = 3000
 const CANCEL_TIMEOUT = 3000
 
@@ -59,7 +59,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     try {
       const release = await this.#fetchRelease(signal)
       const jar = await this.#install(release, signal)
-      // Only now: what is known must be there when the next one cannot be fetched.
+      // Save the release only after its installation: if the next request fails, the launch uses this version.
       await replaceFile(this.#cacheFile, JSON.stringify(release))
       return jar
     } catch (error) {
@@ -97,7 +97,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     throw new InternalError('AuthlibInjectorReleaseError', `What ${url} gives is no version of the agent`)
   }
 
-  /** The version that was the latest when the launcher last asked. */
+  /** Returns the release that was saved after the last successful install. */
   async #readRelease(): Promise<Release | undefined> {
     const release = await tryReadJson(this.#cacheFile)
     return isRelease(release) ? release : undefined
@@ -106,7 +106,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
   async #install(release: Release, signal: AbortSignal): Promise<string> {
     if (signal.aborted) throw new InternalError('AbortError', 'The authlib injector installation is aborted by user.')
     const destination = this.#getJar(release)
-    // Otherwise the user's list of tasks would get one with every game.
+    // No task without a download: the user's list of tasks would get a new entry at every launch.
     if (await isWhole(destination, release)) return destination
     const download = new DownloadTask({
       ...this.downloadOptions,
@@ -129,7 +129,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
 
 const isWhole = (jar: string, { checksums }: Release) => validateSha256(jar, checksums.sha256.toLowerCase())
 
-/** The agent runs within the game, so it must be known by its digest. */
+/** A release must have a digest, as the agent's code runs within the game. */
 function isRelease(value: unknown): value is Release {
   const { version, download_url: url, checksums } = Object(value)
   return !!version && typeof version === 'string' && URL.canParse(url) && /^[\da-f]{64}$/i.test(checksums?.sha256)

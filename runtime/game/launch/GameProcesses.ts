@@ -3,24 +3,24 @@ import type { GameExit, GameProcess } from '#shared/services/LaunchService'
 import type { Logger } from '../../core/logs/Logger.ts'
 import { isRunning, readRunningGames, writeRunningGames } from './runningGames.ts'
 
-/** How often it is seen whether a game of an earlier launcher still runs. */
+/** Interval for checking whether a game that an earlier launcher has started is still running, in ms. */
 const WATCH_INTERVAL = 2000
 
-/** A game from the start of its process until all that it wrote is read. */
+/** A game, from the start of its process until its whole output is read. */
 export interface FollowedGame extends GameProcess {
   operationId: string
-  /** Missing when an earlier launcher has started the game. */
+  /** Undefined if an earlier launcher has started the game. */
   process?: ChildProcess
-  /** When it was first asked to end, on the clock of this program. */
+  /** Time at which the user first ended the game, in ms of `performance.now()`. */
   endingSince?: number
-  /** In milliseconds, once its process has ended. */
+  /** Duration of the game, in ms. Set when its process has ended. */
   duration?: number
 }
 
-/** What is known of a game that has ended while no launcher ran. */
+/** Data of a game that ended while no launcher was running. */
 export type MissedGame = Pick<GameExit, 'gameDirectory' | 'side' | 'startTime' | 'duration'>
 
-/** The running games. They outlive the launcher, and the next one finds them by a file. */
+/** List of the running games. They go on when the launcher exits, so the list is stored for the next start. */
 export class GameProcesses {
   readonly #games = new Map<number, FollowedGame>()
 
@@ -44,10 +44,10 @@ export class GameProcesses {
   }
 
   /**
-   * Finds the games that earlier launchers have left running. What they write goes nowhere any more, but they can be ended, and
-   * nobody takes their files away.
-   * @param onEnd called for each of them when it ends
-   * @returns those that have ended since
+   * Finds games that earlier launchers have started. Their output is lost, but the user can end them, and their files are
+   * protected.
+   * @param onEnd called when one of these games ends
+   * @returns games that have ended since
    */
   async findEarlier(onEnd: (game: FollowedGame) => void): Promise<MissedGame[]> {
     const missed: MissedGame[] = []
@@ -55,14 +55,14 @@ export class GameProcesses {
       if (endTime) missed.push({ gameDirectory: options.gameDirectory, side, startTime, duration: endTime - startTime })
       else this.#follow({ pid, side, startTime, options, operationId: '', ready: true, isEnding: false }, onEnd)
     }
-    // Or the next launcher would count them once more.
+    // Save the list without the ended games. Otherwise, the next launcher would count them again.
     if (missed.length) this.#save()
     return missed
   }
 
   #follow(game: FollowedGame, onEnd?: (game: FollowedGame) => void) {
     const { pid, process, startTime } = game
-    // The clock may be set meanwhile.
+    // Measured with `performance.now()`, as the system's clock may be set during the game.
     const startedAt = performance.now() - (Date.now() - startTime)
     const end = () => {
       game.duration = Math.round(performance.now() - startedAt)

@@ -15,16 +15,16 @@ interface ServerTarget {
 
 export type LaunchTarget = ClientTarget | ServerTarget
 
-/** What is about to start. The command line is built after all hooks have run, from what they leave here. */
+/** Version and options of a launch. Middlewares can change them: the command line is created afterwards. */
 export type LaunchPayload = (ClientTarget & { options: LaunchOption }) | (ServerTarget & { options: ServerLaunchOption })
 
-/** Prepares launches, and cleans up after them. Its failure is logged and stops nothing. */
+/** Prepares launches, and cleans up after them. If a middleware throws, the error is logged and the launch continues. */
 export interface LaunchMiddleware {
-  /** Also names the step that pages show. */
+  /** Also the name of the launch step that pages show. */
   name: string
-  /** @param context a record for this launch, shared with the other hooks */
+  /** @param context object for this launch that all middlewares share */
   onBeforeLaunch(request: LaunchRequest, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
-  /** Comes in place of `onAfterLaunch` when the game or the server could not be started after all. */
+  /** Called instead of `onAfterLaunch` if the process could not be started. */
   onLaunchFailure?(payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
   onAfterLaunch?(exit: ProcessExit, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
 }

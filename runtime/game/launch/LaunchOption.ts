@@ -6,45 +6,45 @@ import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import type { Platform } from '../versions/platform.ts'
 import type { LogConfiguration } from './safeLog.ts'
 
-/** Something that has to hold before the game starts. It fails when it does not. */
+/** A check before the game starts. Throws if it fails. */
 export type Precheck = (folder: MinecraftFolder, version: ResolvedVersion, options: LaunchOption) => Promise<void>
 
 type Spawn = (program: string, args: string[], options: SpawnOptions) => ChildProcess
 
 interface ProcessOption {
   javaPath: string
-  /** In MiB. */
+  /** Initial memory of Java, in MiB. */
   minMemory?: number
-  /** In MiB. */
+  /** Maximum memory of Java, in MiB. */
   maxMemory?: number
-  /** How the log is written, unless the version itself brings a configuration that is as safe. */
+  /** Log configuration for the game. Not used if the version has its own that is as safe. */
   log?: LogConfiguration
-  /** Words to put in front of the command line; the first one is then the program that starts. */
+  /** Words in front of the command line. The first of them is then the program that starts. */
   prependCommand?: string[]
-  /** How to start the process, over the usual options. */
+  /** Options for the process, which override the defaults. */
   extraExecOption?: SpawnOptions
-  /** Starts the process in place of the system. */
+  /** Replaces Node's `spawn`. */
   spawn?: Spawn
 }
 
-/** Everything that decides about the command line of the game. */
+/** Options from which the game's command line is created. */
 export interface LaunchOption extends ProcessOption {
-  /** The instance folder, in which the game runs. */
+  /** Path of the instance, in which the game runs. */
   gamePath: string
-  /** The game data folder; the instance folder when left out. */
+  /** Path of the game data folder. Default: the instance's folder. */
   resourcePath?: string
   version: ResolvedVersion | string
-  /** The player; "Steve" with a random id when left out. */
+  /** Game profile of the player. Default: "Steve" with a random id. */
   gameProfile?: { id?: string; name?: string }
   accessToken?: string
   properties?: object
   userType?: string
-  /** The features that are on, whatever their value. Values that are records fill placeholders. */
+  /** Enabled features, by name. If a value is an object, its fields fill placeholders in arguments. */
   features?: Record<string, unknown>
   launcherName?: string
   launcherBrand?: string
   nativeRoot?: string
-  /** The name and the icon in the dock of macOS. */
+  /** Name and icon of the game in the dock of macOS. */
   gameName?: string
   gameIcon?: string
   ignoreInvalidMinecraftCertificates?: boolean
@@ -52,15 +52,15 @@ export interface LaunchOption extends ProcessOption {
   /** `prefetched` is the authentication server's description of itself, in Base64. */
   yggdrasilAgent?: YggdrasilAgent & { prefetched?: string }
   extraClassPaths?: string[]
-  /** Without a list, Java gets `DEFAULT_EXTRA_JVM_ARGS`. */
+  /** Additional JVM arguments. Default: `DEFAULT_EXTRA_JVM_ARGS`. */
   extraJVMArgs?: string[]
   extraMCArgs?: string[]
   versionName?: string
   versionType?: string
-  /** Whether the game finds its asset index by digest, not by name. */
+  /** Whether the asset index is stored under its digest instead of its id. */
   useHashAssetsIndex?: boolean
   resolution?: GameResolution
-  /** A host, perhaps with a colon and a port. */
+  /** Host of a server, with an optional port, such as "example.com:25565". */
   quickPlayMultiplayer?: string
   server?: { ip: string; port?: number }
   demo?: boolean
@@ -68,15 +68,15 @@ export interface LaunchOption extends ProcessOption {
   prechecks?: readonly Precheck[]
 }
 
-/** Everything that decides about the command line of a dedicated server. */
+/** Options from which the command line of a dedicated server is created. */
 export interface ServerLaunchOption extends ProcessOption {
   extraJVMArgs?: string[]
   classPath?: string[]
   serverExectuableJarPath?: string
-  /** Used when there is no executable jar. */
+  /** Class to start if there is no executable jar. */
   mainClass?: string
   extraMCArgs?: string[]
-  /** Start without a window. */
+  /** Whether to start the server without a window. */
   nogui?: boolean
   version?: ResolvedServerVersion
 }

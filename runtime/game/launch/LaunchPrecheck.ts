@@ -5,7 +5,7 @@ import type { Precheck } from './LaunchOption.ts'
 import { linkAssets } from './linkAssets.ts'
 import { checkNatives } from './natives.ts'
 
-/** The root version's jar has to be whole, whatever loaders are on top. */
+/** Checks the jar of the game itself, which all mod loaders need. */
 const checkVersion: Precheck = async (folder, version) => {
   const jar = getGameJar(folder, version)
   const sha1 = version.downloads.client?.sha1
@@ -25,7 +25,7 @@ const checkLibraries: Precheck = async (folder, version) => {
 
 const DEFAULT_PRECHECKS: readonly Precheck[] = Object.freeze([checkVersion, checkLibraries, checkNatives, linkAssets])
 
-/** What has to hold before the game starts. Only natives and old assets are put in place; nothing is repaired. */
+/** Checks before the game starts. They unpack native files and link old assets, but repair nothing. */
 export const LaunchPrecheck = {
   checkVersion,
   checkLibraries,

@@ -48,7 +48,7 @@ beforeAll(async () => {
 
 beforeEach(start)
 
-/** Starts the launcher, as far as games need it. */
+/** Starts the parts of the launcher that games need. */
 async function start() {
   const test = createTestApp()
   Object.assign(test.app, { appDataPath: root, version: '1.0.0', serverPort: Promise.resolve(25555) })
@@ -155,7 +155,7 @@ test('what keeps a game from starting is told in terms of the page', async () =>
   const { events } = listen()
   await writeFile(join(root, 'locked'), '')
   await chmod(join(root, 'locked'), 0o644)
-  // As programs write on a Russian Windows.
+  // Programs on a Russian Windows write in this encoding.
   const russian = iconv.encode(REFUSAL, 'cp866')
   const cases: [more: Partial<LaunchRequest>, error: object][] = [
     [{ version: 'absent', preExecuteCommand: 'echo done> ran' }, { type: 'launchNoVersionInstalled' }],
@@ -253,7 +253,7 @@ test.runIf(hasShell)('a game that outlives its launcher is known to the next one
   await writeFile(log, 'Stopping!')
   await utimes(log, 5000, 5000)
   const ended = { ...game, pid: 2 ** 30, gameDirectory, startTime: 4_000_000 }
-  // On Linux, the clock may have been set since.
+  // On Linux, the start time of a process shifts when the clock is set.
   const running = hasLinuxDesktop ? { ...game, startTime: game.startTime - 3_600_000 } : game
   await writeFile(file, JSON.stringify([ended, running]))
 

@@ -39,46 +39,46 @@ import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
 import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
 import { startProcess } from './startProcess.ts'
 
-/** What a game reads while it starts, in its folder. */
+/** Folders of an instance that the game reads while it starts. */
 const READ_AT_START = ['mods', 'config', 'resourcepacks', 'shaderpacks', 'server/mods']
 
-/** How much of the error output is kept for the report at the end. */
+/** Length of the error output that is kept for the report at the end of a game, in characters. */
 const MAX_ERROR_LOG = 1024 * 1024
-/** And of both outputs together, which matter when the game has not come so far as to write a log. */
+/** Length of the latest output, from both streams, that is kept for that report. Needed if the game fails before it writes a log. */
 const MAX_LAST_OUTPUT = 64 * 1024
 
-/** A server saves its worlds before it ends. Until then, no impatient click may end it by force. */
+/** Time for a server to save its worlds after the user has ended it, in ms. Further clicks do not kill it before. */
 const SAVING_TIME = 60_000
 
-/** One launch, from the request to the end of the game. */
+/** A launch, from the request to the end of the game. */
 interface Launch {
   request: LaunchRequest
   operationId: string
   payload: LaunchPayload
-  /** What the hooks of this launch share. */
+  /** Object that all middlewares of this launch share. */
   context: Record<string, unknown>
 }
 
 @ExposeServiceKey(LaunchServiceKey)
 export class LaunchService extends AbstractService implements LaunchServiceMethods {
   readonly #middlewares: LaunchMiddleware[] = []
-  /** The launches whose games do not run yet, with what ends them, by their operation ids. */
+  /** Launches whose game is not running yet, by operation id. */
   readonly #launches = new Map<string, { gameDirectory: string; cancelling: AbortController }>()
   readonly #games = new GameProcesses(this.getAppDataPath('running-games.json'), this.logger)
 
-  // These are for the main process. They are properties, so that pages cannot call them.
-  /** Whether a game is about to run in the folder: to look for its files and to run the player's own command can take minutes. */
+  // The following members are for the main process. They are properties, as pages can call every method.
+  /** Whether a launch of the instance is in progress. Checking files and running the user's own command can take minutes. */
   readonly isStarting = (instancePath: string) => [...this.#launches.values()].some(({ gameDirectory }) => gameDirectory === instancePath)
-  /** Adds a hook that runs before and after every launch. */
+  /** Adds a middleware, which runs before and after every launch. */
   readonly registerMiddleware = (middleware: LaunchMiddleware) => void this.#middlewares.push(middleware)
   readonly generateServerOptions = createServerLaunchOption
-  /** Keeps why a shortcut failed until a window can show it: it may still be opening. */
+  /** Keeps the error of a failed shortcut until a window asks for it, as the window may still be opening. */
   readonly reportShortcutFailure = (failure: ShortcutFailure) => {
     this.#shortcutFailure = failure
     this.emit('shortcut-failed')
   }
   #shortcutFailure?: ShortcutFailure
-  /** Tells of every game that ends, first of those that have ended while no launcher ran. */
+  /** Calls `listener` for every game that ends. Begins with the games that ended while no launcher was running. */
   readonly followEnds = async (listener: (end: MissedGame) => Promise<void>) => {
     this.on('minecraft-exit', listener)
     await this.initialize()
@@ -96,9 +96,9 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     super(app, async () => {
       this.#missedGames = await this.#games.findEarlier((game) => this.#tellEnd(game))
     })
-    // Whatever follows the worlds of a game waits for its end.
+    // Every open list of worlds adds a listener, so Node's warning about leaks would be false.
     this.setMaxListeners(0)
-    // Without a listener, an "error" event would end the program.
+    // Without a listener, Node throws "error" events, which would end the launcher.
     this.on('error', this.error)
   }
 
@@ -119,7 +119,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
         const run = () => runPreExecuteCommand(preExecuteCommand, gameDirectory, this.logger, this.#createDecoder(), signal)
         await this.#time('pre-execute-command', operationId, run)
       }
-      // Without a token the game still starts, and can be played alone.
+      // Without an access token, the game still starts, and can be played alone.
       const getToken = () => this.#time('get-user-token', operationId, () => this.tokens.get(user!)).catch(() => undefined)
       const token = user && target.side === 'client' ? await getToken() : undefined
       const payload = await this.#createPayload(request, target, token)
@@ -146,7 +146,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.#launches.get(operationId)?.cancelling.abort()
   }
 
-  /** Ends a game. A server is asked to save its world first. Whoever asks twice does not want to wait any longer. */
+  /** Ends a game. The first call asks the game to exit, and a server to save its worlds. A second call kills it. */
   async kill(pid: number) {
     await this.initialize()
     const game = this.#games.get(pid)
@@ -156,11 +156,11 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     if (isForced && game.side === 'server' && now - game.endingSince! < SAVING_TIME) return
     game.isEnding = true
     game.endingSince ??= now
-    // On Windows, nobody can ask a server without a window in another way. One that is still starting reads it once it is up.
+    // On Windows, a server without a window can only be asked through its input. It reads the command after its start.
     const readsOrders = game.side === 'server' && (game.ready || process.platform === 'win32')
-    // Without its input, a server is ended as by the system, and saves as well.
+    // Otherwise, the system asks the server to exit. It saves its worlds then, too.
     if (readsOrders && !isForced && game.process?.stdin) return void game.process.stdin.write('/stop\n')
-    // A game that is still loading has no world to save.
+    // A game that is still loading can be killed, as it has no world to save.
     if (!(await endGroup(pid, isForced)) && game.side === 'client' && !game.ready) await endGroup(pid, true)
   }
 
@@ -220,10 +220,10 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     }
   }
 
-  /** Without the mods that are still being added, the game would take their blocks out of its worlds for good. */
+  /** Waits until all mods are installed. If one were missing, the game would permanently remove the mod's blocks from its worlds. */
   async #waitForFiles(gameDirectory: string, signal: AbortSignal) {
     const { works } = this.app
-    // It may be on its way out.
+    // Throws if the instance is just being deleted or moved.
     await works.assertFree({ adds: [gameDirectory] })
     await works.whenFree({ reads: READ_AT_START.map((name) => join(gameDirectory, name)) }, signal)
   }
@@ -251,7 +251,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     }
   }
 
-  /** Tells the pages about a game until it ends. */
+  /** Reports the output and state of a game to the pages until it ends. */
   #follow(process: ChildProcess, { request, operationId, payload, context }: Launch, token: string | undefined) {
     const pid = process.pid!
     const startTime = Date.now()
@@ -264,7 +264,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     process.stdin?.on('error', (error) => this.warn(`Game ${pid} reads no input`, error))
 
     const decoder = this.#createDecoder()
-    // Old versions of the game print the token, and so does the agent.
+    // The access token is printed by old versions of the game, and by the authlib-injector agent.
     const watcher = createMinecraftProcessWatcher(process, undefined, (stream) => hideSecret(decoder.read(stream), token))
     watcher.on('minecraft-stdout', (stdout) => {
       keep(stdout)
@@ -304,13 +304,13 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     return new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of a program', error))
   }
 
-  /** @param end left out for a game of an earlier launcher: nobody knows how it ended */
+  /** @param end details of the end. Unknown for a game that an earlier launcher has started */
   #tellEnd({ options, pid, side, operationId, startTime, duration = 0 }: FollowedGame, end: Partial<GameExit> = {}) {
     const unknown = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '', lastOutput: '' }
     this.emit('minecraft-exit', { ...options, pid, side, operationId, startTime, duration, ...unknown, ...end } satisfies GameExit)
   }
 
-  /** Runs a step of a launch, and tells the pages when it begins and ends. */
+  /** Runs a step of a launch, and reports its start, end and duration to the pages. */
   async #time<Result>(name: string, id: string, work: () => Promise<Result>): Promise<Result> {
     this.emit('launch-performance-pre', { id, name })
     const startedAt = performance.now()
@@ -331,15 +331,15 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   }
 }
 
-/** Says whether the end of a game was wanted, which its exit code alone does not tell. */
+/** Corrects the exit code of a game, which alone does not tell whether the game has failed. */
 function judgeEnd({ isEnding, side, ready }: GameProcess, end: ProcessExit): ProcessExit {
-  // Who has ended the game, by whatever force, is told of no crash, and nothing has to be repaired.
+  // A game that the user has ended did not crash, whatever its exit code is.
   if (isEnding) return end.code === 0 ? end : { ...end, code: null, signal: 'SIGTERM' }
-  // A server that cannot have its port, or its data, gives up as if all were well.
+  // A server also exits with 0 if it cannot use its port or its files.
   return side === 'server' && !ready && end.code === 0 ? { ...end, code: 1 } : end
 }
 
-/** An external disk can become one that is only read. The game would start all the same, and save no world. */
+/** Throws if the disk is read-only, which can happen to external disks. The game would start, but could not save its worlds. */
 async function assertWritable(folder: string) {
   await access(folder, constants.W_OK).catch((error) => {
     if (isSystemError(error, 'EROFS')) throw error
@@ -351,15 +351,15 @@ function assertJava({ java }: LaunchRequest) {
 }
 
 /**
- * The crash report that a game has named, in the folder where games write theirs. Much of what a game prints comes from servers
- * and other players: they could have any file opened, also one of another machine, which then learns who the player is.
+ * Path of the crash report that the game has named in its output. Only its file name is used: other players and servers can write
+ * into that output, and could make the launcher open any file, even on their own machine.
  */
 function findCrashReport({ gameDirectory }: LaunchRequest, side: LaunchPayload['side'], named: string): string {
   const name = win32.basename(named)
   return name && join(gameDirectory, side === 'server' ? 'server' : '', 'crash-reports', name)
 }
 
-/** The options as the log may show them. */
+/** Formats launch options for the log, without the access token. */
 function describeOptions(options: LaunchPayload['options']): string {
   const hidden: Record<string, string | undefined> = { accessToken: '***', gameProfile: undefined, env: undefined, version: undefined }
   return JSON.stringify(options, (key, value) => (Object.hasOwn(hidden, key) ? hidden[key] : value), 2)

@@ -6,11 +6,11 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { SERVER_PORT } from '#shared/servers/serverPort'
 import { isSystemError } from '../../files/presence.ts'
 
-/** A server that does not get its port only writes so into its log, and ends as if it had been asked to. */
+/** Throws if another program uses the server's port. The server itself would only log that, and exit with code 0. */
 export async function assertPortFree(serverFolder: string): Promise<void> {
   const text = await readFile(join(serverFolder, 'server.properties'), 'utf8').catch(() => '')
   const port = Number(/^\s*server-port\s*=\s*(\d+)/m.exec(text)?.[1] ?? SERVER_PORT)
-  // Two servers can share a port, each with an address of its own.
+  // Two servers can use the same port on different addresses.
   const address = /^[^\S\n]*server-ip[^\S\n]*=[^\S\n]*(\S+)/m.exec(text)?.[1]
   const server = createServer()
   try {

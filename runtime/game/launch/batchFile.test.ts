@@ -12,7 +12,7 @@ test.runIf(isWindows)('a batch file in front of the game gets every word as it i
   const file = join(folder, 'my wrapper.bat')
   writeFileSync(join(folder, 'tell.cjs'), 'console.log(JSON.stringify([process.env.CLASSPATH, ...process.argv.slice(2)]))')
   writeFileSync(file, `@"${process.execPath}" "%~dp0tell.cjs" %*\r\n`)
-  // Wine's interpreter reads what comes out of a variable once more.
+  // Wine's command interpreter expands the content of variables, too.
   const words = ['java', 'C:\\My Games\\', 'a&b', 'say "hi" & echo no', '{}', 'a=b;c', ...(isWine ? [] : ['100%', '%PATH%'])]
   const { command, variables } = toShellCommand([file, ...words, '-cp', 'a.jar;b.jar', 'Main'])
   const { stdout } = spawnSync('cmd.exe', command, { env: { ...process.env, ...variables }, windowsVerbatimArguments: true, encoding: 'utf8' })

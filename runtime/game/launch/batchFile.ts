@@ -1,22 +1,22 @@
-/** Whether it is a script of Windows' command interpreter, which Windows starts only with that one's help. */
+/** Whether a program is a batch file, which Windows can only start with its command interpreter. */
 export const isBatchFile = (program: string) => process.platform === 'win32' && /\.(bat|cmd)$/i.test(program)
 
-/** How the interpreter is told to run a batch file with these words. */
+/** Returns the arguments and variables with which the command interpreter runs a batch file. */
 export function toShellCommand(words: string[]) {
-  // The interpreter reads no more than 8191 letters, and the names of the jars alone can have as many. Java finds them here, too.
+  // A command can have at most 8191 characters, and the class path alone may be longer. Java also reads it from CLASSPATH.
   const index = words.findIndex((word) => word === '-cp' || word === '-classpath')
   const variables = { PERCENT: '%', ...(index >= 0 && { CLASSPATH: words[index + 1]! }) }
   const rest = index < 0 ? words : words.toSpliced(index, 2)
   return { command: ['/d', '/s', '/c', `"${rest.map(quote).join(' ')}"`], variables }
 }
 
-/** The interpreter reads a word twice: here, and where the file hands it on. */
+/** Quotes a word for the command interpreter, which parses it twice: here, and when the batch file passes it on. */
 function quote(word: string): string {
   if (/^[\w@+:.\\/-]+$/.test(word)) return word
-  // To the program at the end, a backslash means something only before a quote.
+  // Programs treat a backslash as an escape character only before a quote.
   const quoted = `"${word.replace(/(\\*)("|$)/g, (_, slashes, end) => slashes + slashes + (end && '\\"'))}"`
-  // Behind a quote in the word, "&" would begin another command.
+  // After a quote within the word, "&" would start another command.
   const safe = word.includes('"') ? quoted.replace(/[()!^"<>&| ]/g, '^^^$&') : quoted
-  // This has a meaning between quotes, too, but not where it comes out of a variable.
+  // "%" is expanded even between quotes, but not if it comes from a variable.
   return safe.replaceAll('%', '%PERCENT%')
 }

@@ -4,12 +4,12 @@ import type { LaunchArgument } from '#shared/versions/ResolvedVersion'
 import type { Platform } from '../versions/platform.ts'
 import { checkAllowed } from '../versions/rules.ts'
 
-/** Fills the "${…}" of a version file. One without a value stays as it is. */
+/** Replaces placeholders such as "${version_name}" with their values. A placeholder without a value stays. */
 export function format(template: string, table: Record<string, unknown>): string {
   return template.replace(/\$\{(.*?)\}/g, (placeholder, name) => String((Object.hasOwn(table, name) && table[name]) || placeholder))
 }
 
-/** The words that apply on a platform with these features on. */
+/** Returns the arguments whose rules match the platform and the enabled features. */
 export function normalizeArguments(entries: LaunchArgument[], platform: Platform, features: string[]): string[] {
   return entries.flatMap((entry) => {
     const { rules, value } = typeof entry === 'string' ? { value: entry } : entry
@@ -18,20 +18,20 @@ export function normalizeArguments(entries: LaunchArgument[], platform: Platform
   })
 }
 
-/** A minimum above the maximum is lowered to it: Java would refuse to start. */
+/** Java's arguments for its memory. The minimum is limited to the maximum, as Java would refuse to start. */
 export function memoryArguments({ minMemory = 0, maxMemory }: { minMemory?: number; maxMemory?: number }): string[] {
   if (maxMemory) minMemory = Math.min(minMemory, maxMemory)
   return [...(minMemory ? [`-Xms${minMemory}M`] : []), ...(maxMemory ? [`-Xmx${maxMemory}M`] : [])]
 }
 
-/** Puts another program, such as a profiler, in front of a command, which becomes its arguments. */
+/** Puts another program, such as a profiler, in front of a command. The command becomes its arguments. */
 export function unshiftPrependCommand(command: string[], words: string[] | undefined): void {
   command.unshift(...(words ?? []).filter((word) => word.trim()))
 }
 
 /**
- * How Java is told of a path. On Windows it reads its command line in the code page of the system, which lacks most letters:
- * so a path with others than those of English is given from the folder in which Java starts, if that spares it them.
+ * Returns a path in a form that Java can read. On Windows, Java reads its arguments in the system's code page, which lacks most
+ * letters. A path with non-English letters is therefore made relative to Java's working directory, if that removes them.
  */
 export function tellJava(path: string, start: string, { name }: Pick<Platform, 'name'>): string {
   if (name !== 'windows' || isPlain(path)) return path
@@ -41,7 +41,7 @@ export function tellJava(path: string, start: string, { name }: Pick<Platform, '
 
 const isPlain = (text: string) => /^[ -~]*$/.test(text)
 
-/** Splits at white space. Text in single or double quotes belongs to one word, without the quotes. */
+/** Splits at white space, but not within single or double quotes. The quotes are removed. */
 export function splitCommandLine(text: string): string[] {
   return splitWords(text)
 }

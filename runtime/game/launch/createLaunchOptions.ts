@@ -15,7 +15,7 @@ import { splitCommandLine, tellJava } from './commandLine.ts'
 import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
 import { getSafeLog } from './safeLog.ts'
 
-/** How to start the game as the request wants it. */
+/** Creates the options for the game from a launch request. */
 export async function createLaunchOption(
   app: LauncherApp,
   gameDataPath: string,
@@ -58,14 +58,14 @@ export async function createLaunchOption(
 }
 
 /**
- * How to start a dedicated server, which has its files below the instance folder. It gets no arguments of the player's: they
- * are made for the game, and a server refuses what it does not know.
- * @param root the folder with the libraries; empty for a server that has them in its own
+ * Creates the options for a dedicated server, whose folder is below the instance's. The user's game arguments are left out, as a
+ * server refuses arguments that it does not know.
+ * @param root folder with the libraries. Empty for a server that has them in its own folder
  */
 export async function createServerLaunchOption(root: string, request: LaunchRequest, version: ResolvedServerVersion): Promise<ServerLaunchOption> {
   const cwd = join(request.gameDirectory, 'server')
   const folder = new MinecraftFolder(tellJava(root, cwd, getPlatform()))
-  // Mod loaders look for them where the server runs, and a disk without links has none there.
+  // Mod loaders look for libraries in the server's folder. Without links there are none, so the real path is used.
   const locate = (word: string) => word.replace(/(?<=^|[:;=])libraries(?=\/|$)/g, () => folder.libraries)
   const libraries = version.libraries.filter((library) => !library.isNative)
   return {
@@ -84,13 +84,13 @@ export async function createServerLaunchOption(root: string, request: LaunchRequ
   }
 }
 
-/** How much memory Java gets, at least or at most, as it stands among other arguments. */
+/** Matches JVM arguments that set the initial or maximum memory. */
 const AMOUNT = /(?<!\S)-(Xm[sx]|XX:(Initial|Max)HeapSize=)\S*/g
 
 /**
- * Many players have "_JAVA_OPTIONS" with little memory from some guide. It stands over the command line, and so over what they
- * have set here. By the other name, the command line stands over it. Amounts of both may still contradict each other, and then
- * Java does not start: only those of the game count, if it has any.
+ * Returns the environment variables for Java. Many users have set _JAVA_OPTIONS with little memory, as some guides advise. It
+ * overrides the command line, so its content goes into JAVA_TOOL_OPTIONS, which does not. If the game has its own memory
+ * settings, those of the variables are removed: Java does not start if they contradict each other.
  */
 function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: LaunchRequest): NodeJS.ProcessEnv {
   const { _JAVA_OPTIONS, JAVA_TOOL_OPTIONS, ...variables } = process.env
@@ -100,12 +100,12 @@ function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: LaunchReq
   return { ...variables, ...getFullLocale(), ...env }
 }
 
-/** Java refuses to start with more memory than the machine has. */
+/** Limits the initial memory to that of the machine, as Java refuses to start with more. */
 function getMemory({ minMemory, maxMemory }: LaunchRequest) {
   return { minMemory: minMemory && Math.min(minMemory, Math.floor(totalmem() / 1024 ** 2)), maxMemory }
 }
 
-/** The Java beside the given one that opens no console window, if there is one. */
+/** Returns the variant of a Java that opens no console window, if there is one. */
 async function preferWindowless(java: string): Promise<string> {
   const windowless = join(dirname(java), process.platform === 'win32' ? 'javaw.exe' : 'javaw')
   return access(windowless, constants.X_OK).then(
@@ -117,15 +117,15 @@ async function preferWindowless(java: string): Promise<string> {
 async function getAgent(app: LauncherApp, { yggdrasilAgent, user }: LaunchRequest): Promise<LaunchOption['yggdrasilAgent']> {
   if (!yggdrasilAgent) return undefined
   const server = yggdrasilAgent.server === AUTHORITY_DEV ? await getLocalServer(app) : yggdrasilAgent.server
-  // The game starts faster when it need not ask the server what it is.
+  // With the server's description, the agent need not download it, and the game starts faster.
   const servers = await app.registry.getIfPresent(kYggdrasilSeriveRegistry)
   const description = servers?.getYggdrasilServices().find(({ url }) => url === user?.authority)?.authlibInjector
-  // Without the server's key, the agent would end the game. It asks for itself then.
+  // If the description lacked the server's key, the agent would end the game. Without a description, it downloads one.
   const prefetched = description?.signaturePublickey ? Buffer.from(JSON.stringify(description)).toString('base64') : undefined
   return { jar: yggdrasilAgent.jar, server, prefetched }
 }
 
-/** Players whom no server knows are vouched for by the launcher itself. */
+/** URL of the launcher's own authentication server, which offline accounts use. */
 async function getLocalServer(app: LauncherApp): Promise<string> {
   try {
     return `http://localhost:${await app.serverPort}/yggdrasil`

@@ -1,21 +1,21 @@
 import { runProgram } from '#host/system/runProgram'
 
 /**
- * Ends a program with all that it has started, as with a profiler in front of the game: alone, it would leave the game
- * running unseen. Only force ends what hangs, but it also ends what is still saving a world.
- * @returns whether it could be asked: Windows does so by closing windows, and a game that is loading has none yet
+ * Ends a program and all processes that it has started, such as the game behind a profiler. Without force, a game can still save
+ * its world, but a program that hangs does not end.
+ * @returns whether the program has received the request. Windows sends it to windows, and a loading game has none yet
  */
 export async function endGroup(pid: number, isForced: boolean): Promise<boolean> {
   if (process.platform === 'win32') {
-    // Windows knows no groups, but trees.
+    // Windows has no process groups. With /T, `taskkill` ends all child processes.
     const args = ['/PID', String(pid), '/T', ...(isForced ? ['/F'] : [])]
     return (await runProgram('taskkill', args)).code === 0
   }
   try {
-    // Games are started apart from the launcher, so that each leads a group of its own.
+    // The launcher starts games detached, so each game leads its own process group.
     process.kill(-pid, isForced ? 'SIGKILL' : 'SIGTERM')
   } catch {
-    // It has just ended.
+    // The program has just ended.
   }
   return true
 }

@@ -11,7 +11,7 @@ import { format, memoryArguments, normalizeArguments, tellJava, unshiftPrependCo
 import type { LaunchOption } from './LaunchOption.ts'
 import { getLogArgument, isAsSafe } from './safeLog.ts'
 
-/** What Java gets when nobody says otherwise: little pause for collecting garbage. */
+/** Default JVM arguments. They keep the pauses of the garbage collector short. */
 const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
   '-Xmx2G',
   '-XX:+UnlockExperimentalVMOptions',
@@ -22,7 +22,7 @@ const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
   '-XX:G1HeapRegionSize=32M',
 ])
 
-/** The whole command line that starts the game: a program and its arguments. */
+/** Returns the command line that starts the game: the program and its arguments. */
 export async function generateArguments(options: LaunchOption): Promise<string[]> {
   if (!options.version) throw new TypeError('Version cannot be null!')
   const { extraJVMArgs } = options
@@ -99,7 +99,7 @@ function getJvmTable(options: LaunchOption, folder: MinecraftFolder, version: Re
     classpath: classPath.join(delimiter),
     library_directory: folder.libraries,
     classpath_separator: delimiter,
-    // Forge finds the game's jar by it.
+    // Forge finds the game's jar by this name.
     version_name: basename(jar, '.jar'),
     ...getFeatureValues(options),
   }
@@ -132,7 +132,7 @@ function getFeatureValues({ features = {} }: LaunchOption): object {
 }
 
 function getDefaultJvmArguments({ minMemory = 0, maxMemory }: LaunchOption): string[] {
-  // Java refuses to start with less memory at most than at least.
+  // Java refuses to start if its maximum memory is less than the initial one.
   const isLimitFree = !maxMemory && minMemory <= 2048
   return DEFAULT_EXTRA_JVM_ARGS.filter((word) => isLimitFree || !word.startsWith('-Xmx'))
 }
@@ -147,7 +147,7 @@ async function getLoggingArguments(folder: MinecraftFolder, toldFolder: Minecraf
   return log ? [getLogArgument(log)] : []
 }
 
-/** The game's icon is one of its assets, under a name that has changed once. */
+/** Returns the path of the game's icon, which is an asset. Its name differs between versions. */
 async function findDockIcon(folder: MinecraftFolder, version: ResolvedVersion): Promise<string | undefined> {
   try {
     const { objects } = JSON.parse(await readFile(getAssetIndex(folder, version), 'utf-8'))

@@ -4,9 +4,9 @@ import type { ServerLaunchOption } from './LaunchOption.ts'
 import { getLogArgument } from './safeLog.ts'
 
 /**
- * The whole command line that starts a dedicated server.
- * @param delimiter what stands between the entries of the class path
- * @param separator what stands between the folders of a path; start scripts are written for other systems, too
+ * Returns the command line that starts a dedicated server.
+ * @param delimiter character between the entries of the class path
+ * @param separator character between the folders of a path. Start scripts are also written for other systems
  */
 export function generateArgumentsServer(options: ServerLaunchOption, delimiter = systemDelimiter, separator: string = sep): string[] {
   const translate = (path: string) => path.replaceAll(sep, separator)

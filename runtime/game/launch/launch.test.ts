@@ -16,7 +16,7 @@ import { createMinecraftProcessWatcher } from './output/watchProcess.ts'
 
 let root: string
 
-/** A version file of the game's own form, as small as it can be. */
+/** A minimal version file in the game's own format. */
 const version = {
   id: 'game',
   mainClass: 'net.minecraft.client.main.Main',
@@ -102,7 +102,7 @@ test('games at once keep their own encodings, and all of their output comes befo
 })
 
 test.runIf(hasShell)('a program that the game has started does not keep the game from ending', async () => {
-  // It runs for as long as its own file is there.
+  // The program runs until its file is deleted.
   const program = join(root, 'program.sh')
   await writeFile(program, 'while [ -e "$0" ]; do sleep 0.1; done')
   const { ended } = await play([`start:sh ${program}`, 'fail:last words'])

@@ -14,8 +14,8 @@ import { LaunchPrecheck } from './LaunchPrecheck.ts'
 import { getLogArgument } from './safeLog.ts'
 
 /**
- * Starts the game. When the program cannot be started, the process has no id and says why with an "error" event,
- * which comes before anything else can be awaited than promises that are already settled.
+ * Starts the game. If the program cannot be started, the returned process has no pid, and emits "error" shortly after. Add a
+ * listener before awaiting anything else.
  */
 export async function launch(options: LaunchOption): Promise<ChildProcess> {
   const gamePath = resolve(options.gamePath)
@@ -29,7 +29,7 @@ export async function launch(options: LaunchOption): Promise<ChildProcess> {
   return start(command, { cwd: gamePath, ...options.extraExecOption }, options)
 }
 
-/** Starts a dedicated server; a failure to start shows as it does for the game. */
+/** Starts a dedicated server. Reports a failed start like `launch`. */
 export async function launchServer(options: ServerLaunchOption): Promise<ChildProcess> {
   return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options)
 }
@@ -40,7 +40,7 @@ async function start(
   { log, spawn = spawnQuietly }: Pick<LaunchOption, 'log' | 'spawn'>,
 ): Promise<ChildProcess> {
   const folder = String(options.cwd ?? '')
-  // Systems report a missing working folder as if the program were missing.
+  // Systems report a missing working directory as if the program were missing, so it is created.
   if (folder) await ensureFolder(folder)
   if (log && args.includes(getLogArgument(log))) await replaceFile(join(folder, log.name), log.content)
   if (!isBatchFile(program)) return spawn(program, args, options)
@@ -49,7 +49,7 @@ async function start(
   return spawn(process.env.ComSpec ?? 'cmd.exe', command, { ...options, env, windowsVerbatimArguments: true })
 }
 
-/** Leaves what the program writes in its pipes until somebody reads it. Otherwise each line would wake the launcher. */
+/** Starts a process whose output stays in its pipes until it is read. By default, Node would wake the launcher for each line. */
 function spawnQuietly(program: string, args: string[], options: SpawnOptions): ChildProcess {
   const usual = getDefaultHighWaterMark(false)
   setDefaultHighWaterMark(false, 1)
@@ -60,7 +60,7 @@ function spawnQuietly(program: string, args: string[], options: SpawnOptions): C
   }
 }
 
-/** Makes one level only: without its parent, the path is likely wrong. */
+/** Creates only the last folder of a path. If its parent is missing as well, the path is probably wrong. */
 async function ensureFolder(path: string) {
   await mkdir(path).catch(handleOnlyExists)
 }

@@ -10,7 +10,7 @@ import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import type { LaunchOption } from './LaunchOption.ts'
 
-/** Versions before 1.7 look for their sounds and texts under plain names, not by digest. */
+/** Links all assets under their own names, for versions before 1.7. Later versions find them by digest. */
 export async function linkAssets(folder: MinecraftFolder, version: ResolvedVersion, { gamePath }: Pick<LaunchOption, 'gamePath'>): Promise<void> {
   const { assets } = version
   if (assets !== 'legacy' && !assets.startsWith('pre-')) return
@@ -25,13 +25,13 @@ export async function linkAssets(folder: MinecraftFolder, version: ResolvedVersi
     for (const { source, target } of files) await put(source, target)
   }
   await putInto(join(folder.assets, 'virtual', assets), linkAsset)
-  // Those before 1.6 play the sounds in the folder of the game. Players put their own over them.
+  // Versions before 1.6 play sounds from the instance's folder. Existing files are kept, as users replace sounds with their own.
   if (index.map_to_resources) await putInto(join(gamePath, 'resources'), copyPassively)
 }
 
 async function linkAsset(source: string, target: string) {
   const [asset, linked] = await Promise.all([source, target].map((path) => stat(path).catch(handleOnlyNotFound)))
-  // An older one is what the asset was before it was mended. A newer one is the player's own.
+  // An older file may be a damaged asset that was repaired since. A newer one is the user's own.
   if (!asset || (linked && linked.mtimeMs >= asset.mtimeMs)) return
   await replaceBy(target, (beside) => linkOrCopyFile(source, beside))
 }

@@ -20,7 +20,7 @@ beforeEach(async () => {
   natives = folder.getNativesRoot('game')
 })
 
-/** A library with these files in its archive. */
+/** Creates a library with these files in its archive. */
 async function addLibrary(name: string, files: Record<string, string>) {
   const library = Version.resolveLibrary({ name: `${name}:natives-linux`, extract: { exclude: ['left/out'] } })!
   const zip = new ZipFile()
@@ -46,7 +46,7 @@ test('only what the platform needs is unpacked, and an unchanged version opens n
     'libtop.so.sha1': 'x',
   })
   const empty = await addLibrary('a:empty:1', { 'windows/x64/only.dll': 'x' })
-  // Two launches at once share the folder.
+  // Two launches of the same version use the same folder.
   await Promise.all([check([first, empty]), check([first, empty])])
   expect((await readdir(natives)).sort()).toEqual(['.json', 'libdeep.so', 'libtop.so'])
   expect(await readNative('libdeep.so')).toBe('deep')
@@ -67,7 +67,7 @@ test('a damaged file brings back its library, a new library only itself', async 
   const third = await addLibrary('a:third:1', { 'libd.so': 'd' })
   await check([first, second, third])
   expect(await readNative('libd.so')).toBe('d')
-  // Without the first one, the files of the others can no longer be trusted.
+  // The first library may have overwritten files of the others, so these are unpacked again.
   await expect(check([second, third])).rejects.toMatchObject({ code: 'ENOENT' })
 })
 

@@ -15,24 +15,24 @@ import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform, type Platform } from '../versions/platform.ts'
 import type { LaunchOption } from './LaunchOption.ts'
 
-/** One unpacked file. */
+/** An unpacked native file. */
 interface NativeFile {
   file: string
-  /** The library that it came from. */
+  /** Name of the library that contained the file. */
   name: string
   sha1?: string
 }
 
-/** What the file ".json" in the natives folder remembers, so that an unchanged version is not unpacked again. */
+/** Content of the file ".json" in the natives folder. It saves unpacking an unchanged version again. */
 interface NativesCache {
   entries: NativeFile[]
-  /** The libraries that were unpacked. Some hold nothing for the platform. */
+  /** Names of all unpacked libraries. Some contain no files for this platform. */
   libraries: string[]
 }
 
 const locks = new MutexManager()
 
-/** Unpacks the native files of a version into its natives folder, as far as they are not there already. */
+/** Unpacks those native files of a version that are missing or changed. */
 export async function checkNatives(
   folder: MinecraftFolder,
   version: ResolvedVersion,
@@ -40,7 +40,7 @@ export async function checkNatives(
 ): Promise<void> {
   const root = nativeRoot || folder.getNativesRoot(version.id)
   const libraries = version.libraries.filter((library) => library.isNative || library.classifier.startsWith('natives'))
-  // Two launches of one version share the folder.
+  // Two launches of the same version use the same folder.
   await locks.of(root).runExclusive(() => unpackMissing(root, libraries, (library) => unpack(library, folder, version, root, platform)))
 }
 
@@ -53,7 +53,7 @@ async function unpackMissing(root: string, libraries: ResolvedLibrary[], unpackO
   const results = await Promise.allSettled(wanted.map(unpackOne))
   const unpacked = results.flatMap((result, i) => (result.status === 'fulfilled' ? [{ name: wanted[i].name, files: result.value }] : []))
 
-  // Libraries may hold files of the same name. The digest of what is there now counts for all of them.
+  // Several libraries may contain a file of the same name. The digest of the file on disk is stored for all of them.
   const digests = new Map<string, string | undefined>()
   for (const file of new Set(unpacked.flatMap(({ files }) => files))) digests.set(file, await checksum(join(root, file), 'sha1'))
   const cache: NativesCache = {
@@ -70,12 +70,12 @@ async function unpackMissing(root: string, libraries: ResolvedLibrary[], unpackO
   if (failures.length) throw joinErrors(failures, () => 'Some natives failed to extract')
 }
 
-/** The part of the cache that still holds: the libraries whose files are all there, unchanged. */
+/** Returns the valid part of the cache: libraries whose files all exist and are unchanged. */
 async function readIntactCache(root: string, wanted: Set<string>): Promise<NativesCache> {
   const nothing: NativesCache = { entries: [], libraries: [] }
   const cache: Partial<NativesCache> | undefined = await tryReadJson(join(root, '.json'))
   if (!Array.isArray(cache?.libraries) || !Array.isArray(cache.entries)) return nothing
-  // A library that is no longer wanted may have left its files in place of another one's.
+  // A library that is not needed any more may have overwritten files of another one.
   if (!cache.libraries.every((name) => wanted.has(name))) return nothing
 
   const damaged = new Set<string>()
@@ -104,7 +104,7 @@ async function unpack(library: ResolvedLibrary, folder: MinecraftFolder, version
     return await Promise.all(
       entries.map(async (entry) => {
         const file = basename(entry.fileName)
-        // A running game may have the old file open, and a crash must not leave half of the new one.
+        // Replace the file as a whole: a running game may have it open, and a crash must not leave half of it.
         await replaceBy(resolveInside(root, file), async (beside) => pipeline(await openEntryReadStream(zip, entry), createWriteStream(beside)))
         return file
       }),
@@ -114,7 +114,7 @@ async function unpack(library: ResolvedLibrary, folder: MinecraftFolder, version
   }
 }
 
-/** Files lie at the top of the archive, or below a folder for each system and architecture. */
+/** Whether to unpack an entry. Files are at the top of the archive, or in a folder for each system and architecture. */
 function isWanted(name: string, platform: Platform, excluded: string[] = []): boolean {
   if (excluded.some((beginning) => name.startsWith(beginning)) || /META-INF\/|\.sha1$|\.git$|\/$/.test(name)) return false
   const [system, arch] = name.split('/')

@@ -7,23 +7,23 @@ import { makeFolder } from '../../files/makeFolder.ts'
 import { endGroup } from './endGroup.ts'
 import type { OutputDecoder } from './output/OutputDecoder.ts'
 
-/** How much is kept of what the command says, in bytes. */
+/** Maximum length of the command's output that is kept, in bytes. */
 const MAX_OUTPUT = 64 * 1024
 
-/** Runs the user's own command in the instance folder and waits for it, however long it takes, unless they cancel the launch. */
+/** Runs the user's own command in the instance's folder. It has no timeout, but ends when the user cancels the launch. */
 export async function runPreExecuteCommand(command: string, cwd: string, logger: Logger, decoder: OutputDecoder, signal: AbortSignal): Promise<void> {
   if (!command.trim()) return
-  // Not the command itself, which may hold a password.
+  // The command itself is not logged, as it may contain a password.
   logger.log('Executing pre-launch command')
-  // It is read as a whole: programs of Windows write in the system's code page, which a few letters do not tell.
+  // Output is decoded as a whole: Windows programs write in the system's code page, which cannot be detected from a few letters.
   let [output, errors] = [Buffer.alloc(0), Buffer.alloc(0)]
   const add = (kept: Buffer, chunk: Buffer) => Buffer.concat([kept, chunk]).subarray(-MAX_OUTPUT)
   let code: number | null
   try {
-    // The system reports a missing working folder as if its shell were missing.
+    // The system reports a missing working directory as if its shell were missing, so it is created.
     await makeFolder(cwd)
     signal.throwIfAborted()
-    // Apart from the launcher, it can be ended with all that it has started. Windows would show it in a console.
+    // In its own process group, the command can be ended with its child processes. On Windows, that would open a console.
     const detached = process.platform !== 'win32'
     const child = spawn(command, { shell: true, windowsHide: true, detached, cwd, stdio: ['ignore', 'pipe', 'pipe'] })
     const end = async () => void ((await endGroup(child.pid!, false)) || (await endGroup(child.pid!, true)))
@@ -37,7 +37,7 @@ export async function runPreExecuteCommand(command: string, cwd: string, logger:
       if (errors.length) logger.warn(`[Pre-Launch CMD Error] ${await decoder.decode(errors)}`)
     })
     ;[code] = await once(child, 'exit')
-    // A program that the command leaves running may keep the output open for good.
+    // Waits for the rest of the error output, but only briefly: a child process of the command may keep it open.
     if (code !== 0) await Promise.race([closed, sleep(1000)])
   } catch (cause) {
     const error = (cause as Error).message

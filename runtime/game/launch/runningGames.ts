@@ -5,17 +5,17 @@ import type { LaunchRequest, LaunchSide } from '#shared/launch/LaunchRequest'
 import { OWNER_ONLY, replaceFile } from '../../files/replaceFile.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
-/** What the next launcher has to know of a game that outlives this one. Only who plays it is offered to end it. */
+/** Stored data of a running game, for the next start of the launcher. Only the account that plays it is offered to end it. */
 interface RunningGame extends Pick<LaunchRequest, 'gameDirectory' | 'version' | 'user'> {
   pid: number
   side: LaunchSide
-  /** In milliseconds since 1970. */
+  /** Time at which the game started, in ms since 1970. */
   startTime: number
 }
 
 export const writeRunningGames = (file: string, games: RunningGame[]) => replaceFile(file, JSON.stringify(games), { mode: OWNER_ONLY })
 
-/** The games that earlier launchers have left running. Those that have ended since have the time of their end. */
+/** Returns the games that earlier launchers have started. Games that have ended since then get an `endTime`. */
 export async function readRunningGames(file: string): Promise<(RunningGame & { endTime?: number })[]> {
   const games: RunningGame[] = await readFile(file, 'utf8')
     .then(JSON.parse)
@@ -24,7 +24,7 @@ export async function readRunningGames(file: string): Promise<(RunningGame & { e
   return Promise.all(games.map(look))
 }
 
-/** The last that a game does is to write into its log. */
+/** Estimates when a game has ended: it writes into its log until its end. */
 async function findEndTime({ side, startTime, gameDirectory }: RunningGame): Promise<number> {
   const log = join(gameDirectory, side === 'server' ? 'server' : '', 'logs/latest.log')
   const { mtimeMs } = await stat(log).catch(() => ({ mtimeMs: 0 }))
@@ -40,10 +40,10 @@ export function isRunning(pid: number): boolean {
   }
 }
 
-/** Between the start of a process and the moment that was written down, on a machine that has much to do. */
+/** Maximum difference between the start of a process and the stored start time, in ms. It grows on a busy machine. */
 const MAX_DELAY = 10_000
 
-/** Systems give the number of a process that has ended to another one. */
+/** Whether the process is still the same game. Systems reuse the pid of a process that has ended. */
 async function isSameProcess({ pid, startTime, gameDirectory }: RunningGame): Promise<boolean> {
   if (process.platform === 'linux' && (await runsIn(gameDirectory, pid))) return true
   const { output: text } =
@@ -53,7 +53,7 @@ async function isSameProcess({ pid, startTime, gameDirectory }: RunningGame): Pr
   return Math.abs(Date.parse(text.endsWith('Z') ? text : `${text} UTC`) - startTime) < MAX_DELAY
 }
 
-/** On Linux, the time at which a process started changes when the clock is set. Its folder stays. */
+/** Whether a process runs in this folder. On Linux, its start time is no proof, as that shifts when the clock is set. */
 async function runsIn(folder: string, pid: number): Promise<boolean> {
   const paths = Promise.all([realpath(folder), readlink(`/proc/${pid}/cwd`)])
   return paths.then(

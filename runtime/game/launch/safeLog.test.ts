@@ -25,7 +25,7 @@ test.each([
     libraries: [],
     arguments: { jvm: ['-cp', jar], game: [] },
   }
-  // As the makers had it before they knew.
+  // The log configuration that the game's makers published before the vulnerability was known.
   const logging = { client: { argument: '-Dlog4j.configurationFile=${path}', file: { id: 'client.xml' } } }
   const start = (more: object = {}) => {
     const gamePath = createTestFolder()

@@ -7,10 +7,10 @@ import { isSystemError } from '../../files/presence.ts'
 import { launch, launchServer } from './launch.ts'
 import type { LaunchPayload } from './LaunchMiddleware.ts'
 
-/** How long a process that did not start may take to say why. */
+/** Timeout for the "error" event of a process that did not start, in ms. */
 const ERROR_TIMEOUT = 1000
 
-/** Starts the game or the server. Fails with what a page can explain to the user. */
+/** Starts the game or the server. Throws an error that a page can explain to the user. */
 export async function startProcess(payload: LaunchPayload): Promise<ChildProcess> {
   const { javaPath } = payload.options
   let error: unknown
@@ -34,6 +34,6 @@ export async function startProcess(payload: LaunchPayload): Promise<ChildProcess
     throw new LaunchException({ type: 'launchInvalidJavaPath', javaPath }, `${javaPath}; ${error.path}`, { cause: error })
   }
   if (!(error instanceof Error) || error.name !== 'Error') throw error
-  // The system's own error holds the whole command line, with the player's token.
+  // The system's own error is not passed on: it contains the whole command line, with the access token.
   throw new InternalError('LaunchSpawnProcessError', error.message, { cause: error })
 }

@@ -93,7 +93,7 @@ test('an install for another processor fetches what its start names', async () =
 })
 
 test.each([
-  // What there is no ARM build of, the game's own libraries or Java, is taken for the usual processors, as is the rest.
+  // Where an ARM build is missing, of the game's libraries or of Java, everything is x64.
   ['1.12.2', 'osx', 'jre-legacy', 'x64', 'natives-macos'],
   ['1.16.5', 'osx', 'jre-legacy', 'arm64', 'natives-macos-arm64'],
   ['1.16.5', 'windows', 'jre-legacy', 'x64', 'natives-windows'],

@@ -5,7 +5,7 @@ import type { Platform } from '../versions/platform.ts'
 import { VersionService } from '../versions/VersionService.ts'
 import { chooseNativesTable, hasReplacement, lacksArmNatives, replaceLibs, type NativesTable } from './replaceLibs.ts'
 
-/** Lets the game run on processors for which it has no native libraries. */
+/** Replaces native libraries, so that the game runs on processors that it does not support itself. */
 export async function pluginNativeReplacer(app: LauncherApp) {
   const settings = await app.registry.get(kSettings)
   const logger = app.getLogger('nativeReplacer')
@@ -16,24 +16,24 @@ export async function pluginNativeReplacer(app: LauncherApp) {
   versions.registerResolver(async (resolved) => {
     const { replaceNatives } = settings
     const { minecraftVersion, javaVersion } = resolved
-    // With 32 bits, Java refuses the memory that mods need. Many have got such a one from its makers.
+    // Many users have a 32-bit Java installed, which cannot allocate the memory that mods need.
     if (arch === 'x64') resolved.javaVersion = { ...javaVersion, arch }
     if (lacksArmNatives(minecraftVersion, platform)) {
       const canReplace = !!replaceNatives && hasReplacement(minecraftVersion) && (await hasOwnJava(app, javaVersion.component))
-      // Java loads only libraries for its own processor, and these systems run programs for both.
+      // Java only loads libraries for its own processor. Windows and macOS on ARM can also run an x64 Java.
       resolved.javaVersion = { ...javaVersion, arch: canReplace ? arch : 'x64' }
       if (!canReplace) return
     }
     if (!replaceNatives) return logger.log('Skip native replacement because it is disabled.')
     const key = chooseNativesTable(minecraftVersion, platform, replaceNatives)
     if (!key) return
-    // Few machines need it, and it is large.
+    // Imported only when needed, as the file is large.
     const { default: tables } = await import('./natives.json', { with: { type: 'json' } })
     replaceLibs(resolved, (tables as Record<string, NativesTable>)[key]!, platform)
   })
 }
 
-/** Whether a runtime of the game is to be had for this machine's own processor. */
+/** Whether there is a build of the game's Java runtime for this machine's own processor. */
 async function hasOwnJava(app: LauncherApp, component: string): Promise<boolean> {
   const { os, arch } = app.platform
   const platform = { os: os === 'osx' ? 'darwin' : 'win32', arch, isMusl: false }

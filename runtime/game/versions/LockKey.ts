@@ -1,4 +1,4 @@
-/** The locks of everything that several services write to. Keys are compared whole: none covers another. */
+/** Lock keys for files that several services write. Keys are independent: "versions" does not lock "versions/1.20.1". */
 export const LockKey = {
   versions: 'versions',
   libraries: 'libraries',

@@ -1,18 +1,17 @@
 import { join } from 'node:path'
 import { assertInside } from '../../files/resolveInside.ts'
 
-/** A game folder, or where it is. */
+/** A game folder, or its path. */
 export type MinecraftLocation = MinecraftFolder | { root: string } | string
 
 /**
- * Where the files of a game folder lie. The game data folder, which all instances share, and the instances
- * themselves have the same layout. Nothing is looked up on disk.
+ * Paths of the files in a game folder. The game data folder, which all instances share, and the folders of instances have the
+ * same layout. No method reads the disk.
  *
- * Ids, file names and library paths come from downloaded files and from pages: one that would lead out of its folder
- * is refused.
+ * Ids, file names and library paths come from downloaded files and from pages. Methods throw if one would lead out of its folder.
  */
 export class MinecraftFolder {
-  /** Asked for thousands of times in a row. */
+  /** Path of the folder with all assets, cached because `getAsset` is called thousands of times in a row. */
   #objects?: string
 
   constructor(readonly root: string) {}
@@ -95,7 +94,7 @@ export class MinecraftFolder {
     return [this.getVersionRoot(id), this.getVersionJson(id), this.getVersionJar(id)]
   }
 
-  /** Where the native files of a version are unpacked. */
+  /** Folder into which a version's native files are unpacked. */
   getNativesRoot(id: string) {
     return join(this.getVersionRoot(id), `${id}-natives`)
   }
@@ -138,13 +137,13 @@ export class MinecraftFolder {
     return inside(this.saves, join(name, 'icon.png'))
   }
 
-  /** Joins parts that are known to be sound. */
+  /** Joins parts without a check. They must not come from files or pages. */
   getPath(...parts: string[]) {
     return join(this.root, ...parts)
   }
 }
 
-/** The same layout relative to any root. */
+/** Has the same layout with relative paths. */
 class RelativeFolder extends MinecraftFolder {
   override get lastestLog() {
     return 'logs/latest.log'

@@ -94,7 +94,7 @@ test.each([
   await install({ ...game, ...manifest })
   const folder = new MinecraftFolder(root)
   const parse = () => Version.parse(root, manifest.id, linux)
-  // Without a jar of its own, it shares that of the game.
+  // Without its own jar, the version uses the jar of the game's version.
   expect(getGameJar(folder, await parse())).toBe(folder.getVersionJar(minecraft))
   await writeFile(folder.getVersionJar(manifest.id), '')
   const version = await parse()

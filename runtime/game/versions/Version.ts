@@ -12,7 +12,7 @@ import { checkAllowed } from './rules.ts'
 
 export type { ResolvedVersion }
 
-/** What can be done with the version files of a game folder. Nothing is cached: every call reads the files again. */
+/** Functions that read and merge version files. Nothing is cached: every call reads the files again. */
 export const Version = {
   parse,
   resolveDependency,
@@ -25,12 +25,12 @@ export const Version = {
   mixinArgumentString,
 }
 
-/** An installed version together with everything that it inherits. */
+/** Reads an installed version, merged with all versions that it inherits from. */
 async function parse(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<ResolvedVersion> {
   const chain = await resolveDependency(root, id, platform)
   const version = resolve(root, chain)
   const game = chain.at(-1)!
-  // Who tells the game's version in this way counts on the jar of that.
+  // A file with one of these fields is made for the shared jar of that game version.
   const isJarShared = getToldVersion(game) || game.id === version.minecraftVersion
   if (!isJarShared && (await exists(MinecraftFolder.from(root).getVersionJar(game.id)))) version.jarVersion = game.id
   return version
@@ -38,20 +38,20 @@ async function parse(root: MinecraftLocation, id: string, platform: Platform = g
 
 const getToldVersion = ({ clientVersion, _minecraftVersion }: NormalizedVersion) => clientVersion || _minecraftVersion
 
-/** Old installers of mod loaders name a version that stands alone so: "1.6.4-Forge9.11.1.1345". */
+/** Ids that old installers of mod loaders gave to versions without `inheritsFrom`, such as "1.6.4-Forge9.11.1.1345". */
 const NAMED_AFTER_LOADER = /^(\d+(?:\.\d+)+)[-_ ]?(?:forge|neoforge|fabric|quilt|liteloader|optifine)/i
 
-/** The version of the game that a file without ancestors is for. Its own name may be any. */
+/** Finds the game's version in a file without `inheritsFrom`. The file's id may be any name. */
 function findMinecraftVersion(game: NormalizedVersion): string {
   const patch = game.patches?.find(({ id }) => id === 'game')
   return getToldVersion(game) || patch?.version || NAMED_AFTER_LOADER.exec(game.id)?.[1] || game.id
 }
 
-/** The version's own file and those of its ancestors, the game's own version last. */
+/** Reads the version's file and those of all versions that it inherits from. The game's own version comes last. */
 async function resolveDependency(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<NormalizedVersion[]> {
   const folder = MinecraftFolder.from(root)
   const chain: NormalizedVersion[] = []
-  // Folders are named by hand, too, and may differ from the id in their file: either one closes a circle.
+  // Users rename folders, so a folder's name may differ from the id in its file. Both are compared to detect a cycle.
   const seen = new Set<string>()
   for (let name: string | undefined = id; name; name = chain.at(-1)!.inheritsFrom) {
     if (seen.has(name)) {
@@ -84,7 +84,7 @@ async function readVersion(folder: MinecraftFolder, name: string, platform: Plat
   return normalizeVersionJson(json, folder.root, platform)
 }
 
-/** Merges a chain of version files. What a file says holds over what its ancestors say. */
+/** Merges a chain of version files. Each file overrides the files that it inherits from. */
 function resolve(root: MinecraftLocation, chain: NormalizedVersion[]): ResolvedVersion {
   const folder = MinecraftFolder.from(root)
   const [version] = chain
@@ -106,8 +106,8 @@ function resolve(root: MinecraftLocation, chain: NormalizedVersion[]): ResolvedV
     type: '',
     minecraftDirectory: version.minecraftDirectory,
   }
-  // A library of the same group and artifact replaces the inherited one, whatever their versions, at its place in the
-  // class path. Natives are kept apart: they may share the name of the library that they belong to.
+  // A library replaces an inherited one of the same group and artifact, whatever their versions, at the same place in the class
+  // path. Natives are separate, as they may have the same name as their library.
   const libraries = new Map<string, ResolvedLibrary>()
   const natives = new Map<string, ResolvedLibrary>()
 
@@ -121,7 +121,7 @@ function resolve(root: MinecraftLocation, chain: NormalizedVersion[]): ResolvedV
     }
     merged.releaseTime = layer.releaseTime || merged.releaseTime
     merged.time = layer.time || merged.time
-    // Loaders write an empty one, which takes nothing away.
+    // Some mod loaders write an empty `logging`, which must not replace the inherited one.
     merged.logging = layer.logging?.client ? layer.logging : merged.logging
     merged.assets = layer.assets || merged.assets
     merged.type = layer.type || merged.type

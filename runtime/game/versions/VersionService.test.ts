@@ -54,7 +54,7 @@ test('a version is read for a launch, and every resolver sees it', async () => {
 
 test('the list follows the folder through bursts and unfinished files', async () => {
   writeVersion('1.12.2')
-  // A folder that was copied by hand still has the old id in its file.
+  // A folder that a user has copied still has the old id in its file.
   write('versions/my 1.12/my 1.12.json', { id: '1.12.2', mainClass: 'Main' })
   writeVersion('.hidden')
   write('versions/empty/notes.txt', '')
@@ -152,7 +152,7 @@ test.runIf(canLinkFolders)('of another launcher, a version leaves behind the gam
   expect(readdirSync(join(root, 'other'))).toEqual(['b.jar', 'b.json'])
 })
 
-/** With this flag, Windows lets nobody else have the file. */
+/** Flag for exclusive access on Windows: other processes cannot open or delete the file. */
 const ALONE = 0x10000000
 
 test.runIf(isWindows)('a version stays whole while a game has its jar open', async () => {

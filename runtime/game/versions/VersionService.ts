@@ -33,21 +33,21 @@ import { getServerHeader, readServerVersion } from './serverVersion.ts'
 import { Version } from './Version.ts'
 import { watchVersions } from './watchVersions.ts'
 
-/** Looks at a version that has just been read, and may change it. */
+/** Called for each version after its files were read. May change the version. */
 type VersionResolver = (version: ResolvedVersion) => Promise<void> | void
 
 @ExposeServiceKey(VersionServiceKey)
 export class VersionService extends StatefulService<SharedState<LocalVersions>> implements VersionServiceMethods {
   readonly #resolvers: VersionResolver[] = []
-  /** Refreshes that have not begun yet, by what they are about. */
+  /** Refreshes that wait for the running one, by the key of `#refreshOnce`. */
   readonly #nextRefreshes = new Map<string, Promise<void>>()
-  /** Versions that cannot be used, and the one at fault: the version itself, or one that it builds on. */
+  /** Ids of versions that cannot be read, with the id of the version that caused the error: itself, or one that it inherits from. */
   readonly #broken = new Map<string, string | undefined>()
-  /** The latest reading of all versions. */
+  /** Latest scan of all versions. */
   #scan?: Promise<void>
   #watcher?: FSWatcher
 
-  /** Adds a look at every version that is read. A property, so that pages cannot call it. */
+  /** Registers a function that is called for every version. It is a property, as pages can call every method. */
   readonly registerResolver = (resolver: VersionResolver) => void this.#resolvers.push(resolver)
 
   constructor(
@@ -81,7 +81,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
         this.error(new AnyError('VersionResolverError', `An error occurred during post resolve version ${id}`, { cause }))
       }
     }
-    // Its records stay open to change: the hooks of a launch replace libraries in their list.
+    // Frozen only at the top: the launch's middlewares still replace libraries in the list.
     return Object.freeze(version)
   }
 
@@ -98,7 +98,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   async refreshVersion(id: string) {
     const refresh = (version: string) => this.#refreshOnce(`versions/${version}`, () => this.#refresh(version))
     await refresh(id)
-    // What builds on it comes and goes with it.
+    // Versions that inherit from this one become available or unavailable together with it.
     const heirs = this.state.local.filter((version) => version.id !== id && version.inheritances.includes(id))
     const waiting = [...this.#broken].filter(([heir, culprit]) => heir !== id && culprit === id)
     await Promise.all([...heirs.map((version) => version.id), ...waiting.map(([heir]) => heir)].map(refresh))
@@ -108,7 +108,8 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     await this.#refreshOnce(`servers/${id}`, async () => {
       try {
         const server = await readServerVersion(this.#folder, id)
-        // One that names no libraries has those of the game beside it. Only they tell the first versions of NeoForge from Forge.
+        // A server's file without libraries uses those of the client's version file. Only these distinguish the first versions of
+        // NeoForge from Forge.
         const { libraries } = server.libraries.length > 0 ? server : await Version.parse(this.#folder, id).catch(() => server)
         this.state.serverProfileAdd(getServerHeader(id, { ...server, libraries }))
       } catch {
@@ -121,11 +122,11 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   async deleteVersion(id: string) {
     const folder = this.#folder
     const root = folder.getVersionRoot(id)
-    // Some launchers keep a whole game beside its version. Its worlds stay.
+    // Some launchers store a game's worlds in its version's folder. Then only the version's own files are deleted.
     const rest = (await hasOwnGame(root)) ? folder.getVersionJson(id) : root
-    // What a running game has open goes first: where Windows refuses that, nothing else of the version is gone.
+    // Files that a running game may have open come first: if Windows refuses to delete them, the version is still complete.
     const own = [folder.getVersionJar(id), folder.getNativesRoot(id), rest]
-    // Behind a link lies the version of another launcher.
+    // A link leads to the version of another launcher, which must stay. Only the link is deleted.
     for (const path of (await getLinkTarget(root)) ? [root] : own) await removeFolder(path)
     this.state.localVersionRemove(id)
   }
@@ -156,7 +157,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   async #start() {
     await this.#watch()
     this.app.registryDisposer(() => this.#watcher?.close())
-    // While their disk is away all versions are gone, and the watcher does not see it come back.
+    // While the disk with the versions is missing, the watcher stops, and does not notice when the disk is back.
     void this.app.registry.get(kSettings).then((settings) =>
       settings.subscribe('invalidGameDataPathSet', (problem) => {
         if (!problem) this.#watch().catch(this.error)
@@ -164,7 +165,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     )
   }
 
-  /** Reads all versions, and follows their changes from now on. */
+  /** Reads all versions, and watches their folder for changes. */
   async #watch() {
     await this.#watcher?.close()
     const { versions } = this.#folder
@@ -174,7 +175,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     })
     this.#watcher = watcher
     watcher.on('error', (error) => this.warn(`Fail to watch ${versions}`, error))
-    // Only a version that comes after this moment is told by the watcher; the scan finds all others.
+    // The watcher only reports changes from here on, so all versions are read after this moment.
     await once(watcher, 'ready').catch(() => {})
     await this.refreshVersions()
   }
@@ -198,8 +199,8 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   }
 
   /**
-   * Runs one refresh at a time for each key. Those who ask during a run share the next one: the files may have changed
-   * since that run read them.
+   * Runs one refresh at a time for each key. Calls during a refresh share the next one, as files may have changed after the
+   * running refresh has read them.
    */
   #refreshOnce(key: string, refresh: () => Promise<void>): Promise<void> {
     const next = this.#nextRefreshes.get(key)
@@ -213,7 +214,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   }
 
   async #refresh(id: string) {
-    // It would write what it found before over what is found now.
+    // Wait for a running scan: its older result would overwrite this one.
     await this.#scan?.catch(() => {})
     const version = await this.#read(id, 'refresh')
     if (!version) return this.state.localVersionRemove(id)
@@ -221,7 +222,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     this.state.localVersionAdd(this.#getHeader(id, version))
   }
 
-  /** Reads a version for the list; nothing when it cannot be used. */
+  /** Reads a version for the list. Undefined if it cannot be used. */
   async #read(id: string, purpose: 'load' | 'refresh'): Promise<ResolvedVersion | undefined> {
     this.#broken.delete(id)
     try {
@@ -233,16 +234,16 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     }
   }
 
-  /** A version is found by the name of its folder, whatever id its file gives. */
+  /** The id in the list is the folder's name, as the launcher finds a version by it. The id in the file may differ. */
   #getHeader(id: string, version: ResolvedVersion): VersionHeader {
     return { ...getResolvedVersionHeader(version), id, path: this.#folder.getVersionRoot(id) }
   }
 
-  /** The launcher looks for asset indexes by their digest; other launchers keep them by their name alone. */
+  /** Links an asset index under its digest, where the launcher looks for it. Other launchers store it under its id. */
   async #linkAssetIndex(folder: MinecraftFolder, { id, sha1 }: AssetIndexRecord) {
     try {
       const [named, wanted] = [folder.getAssetsIndex(id), folder.getAssetsIndex(sha1)]
-      // A name stands for other content now and then.
+      // Different asset indexes may have the same id.
       if (sha1 && !(await exists(wanted)) && (await validateSha1(named, sha1))) await linkOrCopyFile(named, wanted)
     } catch (error) {
       this.warn(`Failed to link asset index ${id}, to ${sha1}.json`, error)
@@ -254,7 +255,7 @@ type MissingVersionError = Error & { path: string }
 
 const isMissingVersion = (error: unknown): error is MissingVersionError => (error as Error).name === 'MissingVersionJson'
 
-/** What is in the folder of a version without its file tells what went wrong with it. */
+/** Adds the names of the files in the version's folder to an error about a missing version file, for the error report. */
 async function addFiles(error: unknown): Promise<never> {
   if (!isMissingVersion(error)) throw error
   const files = error.path ? await readdirIfPresent(dirname(error.path)).catch(() => []) : []

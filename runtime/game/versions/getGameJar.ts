@@ -4,7 +4,7 @@ import type { MinecraftFolder } from './MinecraftFolder.ts'
 
 type GameVersion = Pick<ResolvedVersion, 'minecraftVersion' | 'jarVersion'>
 
-/** The jar of the game itself, which all versions for that game share, but for those that stand alone with their own. */
+/** Path of the game's jar. All versions for the same game version share it, except those with a jar of their own. */
 export function getGameJar(folder: MinecraftFolder, { minecraftVersion, jarVersion }: GameVersion, side?: LaunchSide): string {
   return folder.getVersionJar((side !== 'server' && jarVersion) || minecraftVersion, side)
 }

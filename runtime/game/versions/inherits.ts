@@ -1,6 +1,6 @@
 import type { VersionManifest } from '#shared/versions/VersionManifest'
 
-/** A new version file that extends `parent` by what `child` adds to it. */
+/** Creates a version file that inherits from `parent` and contains only what `child` adds. */
 export function inherits(id: string, parent: VersionManifest, child: VersionManifest): VersionManifest {
   if ((parent.minecraftArguments && child.arguments) || (parent.arguments && child.minecraftArguments)) {
     throw new TypeError('Extends require two version in same format!')
@@ -25,7 +25,7 @@ export function inherits(id: string, parent: VersionManifest, child: VersionMani
   return result
 }
 
-/** Joins two argument texts of the old form. Where both set an option, `hi` wins; tweak classes add up. */
+/** Merges two argument strings of old version files. If both set an option, `hi` wins, but all tweak classes are kept. */
 export function mixinArgumentString(hi: string, lo: string): string {
   const values = new Map<string, string[]>()
   for (const text of [hi, lo]) {

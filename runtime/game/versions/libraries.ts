@@ -4,7 +4,7 @@ import { FORGE_MAVEN, GAME_LIBRARIES } from '../../network/services.ts'
 import { getPlatform, type Platform } from './platform.ts'
 import { checkAllowed } from './rules.ts'
 
-/** Between Maven coordinates (group:artifact:version, then perhaps :classifier and @extension) and their paths. */
+/** Converts Maven coordinates (group:artifact:version[:classifier][@extension]) to paths, and back. */
 export const LibraryInfo = {
   resolve(library: string | { name: string }): LibraryCoordinate {
     const name = typeof library === 'string' ? library : library.name
@@ -38,7 +38,7 @@ export const LibraryInfo = {
   },
 }
 
-/** One library as the platform needs it, or nothing when it is not for this platform. */
+/** Resolves a library for a platform. Undefined if the platform does not need it. */
 export function resolveLibrary(entry: LibraryEntry, platform: Platform = getPlatform()): ResolvedLibrary | undefined {
   if (!checkAllowed(entry.rules, platform)) return undefined
 
@@ -59,7 +59,7 @@ export function resolveLibrary(entry: LibraryEntry, platform: Platform = getPlat
     return { ...info, download: completeArtifact(info, repository, artifact), isNative: false }
   }
 
-  // The form of mod loaders: the file follows from the name, in the repository that the entry names.
+  // Mod loaders list libraries only by name and repository. The path follows from the name.
   const { checksums, serverreq, clientreq, sha1 = checksums?.[0], size } = entry
   const download = completeArtifact(info, entry.url || GAME_LIBRARIES, { sha1, size })
   return { ...info, download, isNative: false, checksums, serverreq, clientreq }
@@ -69,7 +69,7 @@ export function resolveLibraries(entries: LibraryEntry[], platform: Platform = g
   return entries.map((entry) => resolveLibrary(entry, platform)).filter((library) => library !== undefined)
 }
 
-/** Where old versions of Forge look for libraries. They have moved, and many have no digest that would make up for "http". */
+/** Old repository of Forge. Its libraries have moved. Many have no digest, so a download over HTTP would be unsafe. */
 const OLD_FORGE_MAVEN = /^https?:\/\/files\.minecraftforge\.net\/maven\//
 
 function completeArtifact(info: LibraryCoordinate, repository: string, known: Partial<ArtifactRecord> = {}): ArtifactRecord {

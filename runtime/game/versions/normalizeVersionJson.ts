@@ -5,25 +5,25 @@ import { resolveLibraries } from './libraries.ts'
 import { getPlatform, type Platform } from './platform.ts'
 import { checkAllowed } from './rules.ts'
 
-/** A version file in today's form, with the libraries and JVM arguments of one platform. */
+/** Version file in the current format, with the libraries and JVM arguments for one platform. */
 export interface NormalizedVersion extends Omit<VersionManifest, 'libraries' | 'arguments'> {
   libraries: ResolvedLibrary[]
   arguments: { jvm: LaunchArgument[]; game: LaunchArgument[] }
-  /** The game data folder. */
+  /** Path of the game data folder. */
   minecraftDirectory: string
-  /** Whether the arguments take the place of inherited ones. Those of the old form are always complete. */
+  /** Whether the arguments replace inherited ones. The old format always contains all arguments. */
   replace: boolean
 }
 
-/** The JVM arguments of versions whose file has none: those up to 1.12. */
+/** JVM arguments for versions up to 1.12, whose files have none. */
 const DEFAULT_JVM_ARGUMENTS: LaunchArgument[] = [
   {
-    // Some graphics drivers for Windows only do their best for a process that carries this name.
+    // Some graphics drivers for Windows recognise the game by this name, and optimise for it.
     rules: [{ action: 'allow', os: { name: 'windows' } }],
     value: '-XX:HeapDumpPath=MojangTricksIntelDriversForPerformance_javaw.exe_minecraft.exe.heapdump',
   },
   {
-    // Old Java runtimes do not know Windows 10 by name.
+    // Old Java runtimes do not recognise Windows 10.
     rules: [{ action: 'allow', os: { name: 'windows', version: '^10\\.' } }],
     value: ['-Dos.name=Windows 10', '-Dos.version=10.0'],
   },
@@ -48,7 +48,7 @@ export function normalizeVersionJson(text: string, root: string, platform: Platf
   }
 }
 
-/** Entries that depend on features of a launch are kept: they are decided when the command line is built. */
+/** Keeps arguments that depend on features of a launch: these are evaluated when the command line is built. */
 function isForPlatform(entry: LaunchArgument, platform: Platform): boolean {
   if (typeof entry === 'string' || !entry.rules || entry.rules.some((rule) => rule.features)) return true
   return checkAllowed(entry.rules, platform)

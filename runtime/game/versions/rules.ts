@@ -2,9 +2,9 @@ import type { VersionRule } from '#shared/versions/ResolvedVersion'
 import { getPlatform, type Platform } from './platform.ts'
 
 /**
- * Whether rules allow what they stand beside. Without rules everything is allowed; otherwise the last rule that
- * applies decides, and nothing is allowed when none does.
- * @param features the names of the features that are on
+ * Whether rules allow a library or an argument. The last matching rule decides. Without rules the answer is yes, without a
+ * matching rule it is no.
+ * @param features names of the enabled features
  */
 export function checkAllowed(rules: VersionRule[] | undefined, platform: Platform = getPlatform(), features: string[] = []): boolean {
   if (!rules?.length) return true

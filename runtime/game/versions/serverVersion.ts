@@ -6,7 +6,7 @@ import type { VersionManifest } from '#shared/versions/VersionManifest'
 import { resolveLibraries } from './libraries.ts'
 import type { MinecraftFolder } from './MinecraftFolder.ts'
 
-/** What an installer of a server leaves in the folder of its version. */
+/** Content of the file server.json in a version's folder. */
 type ServerProfile = Pick<VersionManifest, 'id' | 'inheritsFrom' | 'libraries'> & {
   mainClass: string
   jar?: string
@@ -25,7 +25,7 @@ export async function readServerVersion(folder: MinecraftFolder, id: string): Pr
   }
 }
 
-/** What lists need to know of a server. */
+/** Returns the description of a server for the list of versions. */
 export function getServerHeader(id: string, server: ResolvedServerVersion): ServerVersionHeader {
   const { minecraftVersion: minecraft, libraries } = server
   if (server.id === minecraft) return { id, type: 'vanilla', minecraft }
@@ -35,7 +35,7 @@ export function getServerHeader(id: string, server: ResolvedServerVersion): Serv
     ['forge', filterForgeVersion(libraries.find(isForgeLibrary)?.version)],
     ['fabric', libraries.find(isFabricLoaderLibrary)?.version],
     ['quilt', libraries.find(isQuiltLibrary)?.version],
-    // Newer servers of Forge name no library of it.
+    // Newer servers of Forge do not list Forge as a library, but have its version in their arguments.
     ['forge', game.includes('--fml.forgeVersion') && game[game.indexOf('--fml.forgeVersion') + 1]],
   ] as const
   const [type, version] = loaders.find(([, found]) => found) ?? []

@@ -2,12 +2,12 @@ import { basename, dirname, relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
 
 /**
- * Tells of every JSON file that appears, changes or disappears in the folder of a version, once it is written to its end.
- * What is there from the start is not told.
+ * Reports every JSON file that is added, changed or deleted in a version's folder, once it is completely written. Does not report
+ * files that exist at the start.
  */
 export function watchVersions(root: string, onChange: (id: string, file: string) => void): FSWatcher {
   const report = (path: string) => onChange(basename(dirname(path)), basename(path))
-  // From above, because the folder itself may be deleted and made anew.
+  // Watches the parent folder, as the folder of versions itself may be deleted and created again.
   const parent = dirname(root)
   return watch(parent, {
     depth: 2,

@@ -6,31 +6,31 @@ import { LibraryInfo } from '../../versions/libraries.ts'
 import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
 
-/** How long the official repository may take to tell a digest. */
+/** Timeout for a digest from the official repository, in ms. */
 const TIMEOUT = 10_000
 
 interface InstallerFile {
-  /** The coordinates that the installer may have in a repository, the likely one first. */
+  /** Possible Maven coordinates of the installer, the most likely first. */
   names: string[]
-  /** The official repository. */
+  /** URL of the official repository. */
   repository: string
-  /** What the list of versions says of it: where it is, from the repository or from the network's root, and its digest. */
+  /** Entry in the list of versions. `path` is relative to the repository, or to its host if it begins with "/". */
   listed?: { path: string; sha1?: string }
 }
 
-/** Fetches the installer of a loader to its place among the libraries, where it stays for repairs. */
+/** Downloads a loader's installer into the libraries folder, where it is kept for repairs. */
 export class DownloadInstallerTask extends DownloadTask {
   constructor({ names, repository, listed }: InstallerFile, folder: MinecraftFolder, options: InstallerOptions) {
     const { mavenHost = [], fetch } = options
     const url = listed && new URL(listed.path, repository)
     const paths = url ? [url.pathname.replace(/^\/(maven\/)?/, '')] : names.map((name) => LibraryInfo.resolve(name).path)
     const urls = [...mavenHost, repository].flatMap((host) => paths.map((path) => joinUrl(host, path)))
-    // Everyone on the way could change what comes without encryption.
+    // Without HTTPS, a download could be manipulated on its way.
     if (url?.protocol === 'https:') urls.push(url.href)
     super({
       ...getDownloadBaseOptions(options),
       url: [...new Set(urls)],
-      // What was published as a zip is a jar all the same.
+      // A few old installers are published as .zip, but are jars.
       destination: folder.getLibraryByPath(LibraryInfo.resolve(names[0]!).path.replace(/zip$/, 'jar')),
       validator: listed?.sha1 ? { algorithm: 'sha1', hash: listed.sha1 } : new RepositoryValidator(repository, paths, fetch),
     })
@@ -38,7 +38,7 @@ export class DownloadInstallerTask extends DownloadTask {
   }
 }
 
-/** Compares a file with the digest that the official repository has beside it, wherever the file itself comes from. */
+/** Compares a file with the digest in the official repository, even if the file comes from a mirror. */
 class RepositoryValidator implements DownloadValidator {
   constructor(
     private readonly repository: string,
@@ -49,7 +49,7 @@ class RepositoryValidator implements DownloadValidator {
   async validate(file: string, url = ''): Promise<void> {
     const path = this.paths.find((each) => url.endsWith(each)) ?? this.paths[0]!
     const hash = await this.#fetchDigest(`${joinUrl(this.repository, path)}.sha1`)
-    // Without an answer, the installer must at least be whole.
+    // Without a digest, check at least that the archive is complete.
     await (hash ? new ChecksumValidator({ algorithm: 'sha1', hash }) : new ZipValidator()).validate(file, url)
   }
 

@@ -15,7 +15,7 @@ import { MULTI_JAR_LAUNCHER_CLASS } from './java/multiJarLauncherClass.ts'
 import { readMadeDigests } from './installedProfile.ts'
 import { checkOutputs, isAlreadyDone, removeOutputs, type ResolvedProcessor } from './processors.ts'
 
-/** Runs the processors of an install profile. After a pause, it goes on with the one that was interrupted. */
+/** Runs the processors of an install profile. After a pause, it continues with the interrupted one. */
 export class PostProcessingTask extends SignalTask<void> {
   #waiting: ResolvedProcessor[]
 
@@ -51,7 +51,7 @@ export class PostProcessingTask extends SignalTask<void> {
     for (const processor of this.#waiting) await this.#runAlone(processor, java, signal)
   }
 
-  /** Starts Java only once, since that takes longer than much of the work. Gives the failure of that Java, if it fails. */
+  /** Runs all waiting processors in one Java process, as starting Java takes long. Returns the error if it fails. */
   async #runTogether(java: string, signal: AbortSignal): Promise<unknown> {
     const running = [...this.#waiting]
     const programs = await Promise.all(running.map((processor) => this.#getProgram(processor)))
@@ -66,7 +66,7 @@ export class PostProcessingTask extends SignalTask<void> {
     const classes = await mkdtemp(join(tmpdir(), 'installer-'))
     try {
       await writeFile(join(classes, 'MultiJarLauncher.class'), MULTI_JAR_LAUNCHER_CLASS)
-      // Java starts there: on Windows it cannot be told of every user's folder.
+      // Java starts in this folder, as on Windows some folder names cannot be passed in its arguments.
       const args = [...(this.options.javaArguments ?? []), '-cp', '.', 'MultiJarLauncher']
       const input = `${lines.join('\n')}\n\n`
       const failure = await runJava(java, args, { cwd: classes, signal, input, onLine }).then(
@@ -95,7 +95,7 @@ export class PostProcessingTask extends SignalTask<void> {
     await this.#check(processor)
   }
 
-  /** Class path, main class and arguments. */
+  /** Returns class path, main class and arguments of a processor. */
   async #getProgram({ jar, classpath, args }: ResolvedProcessor): Promise<string[]> {
     const [program, ...libraries] = [jar, ...classpath].map((name) => this.folder.getLibraryByPath(LibraryInfo.resolve(name).path))
     return [[...libraries, program].join(delimiter), await findMainClass(program!), ...args]
@@ -114,7 +114,7 @@ export class PostProcessingTask extends SignalTask<void> {
   }
 }
 
-/** The program that splits the game's jar stumbles over parts that it has written itself, until they are gone. */
+/** The program `jarsplitter` fails on its own incomplete output. Without these files, the next attempt succeeds. */
 async function removeBadParts({ jar, args }: ResolvedProcessor, { message }: Error) {
   if (!jar.includes('jarsplitter') || !message.includes('java.util.zip.ZipException: invalid entry size')) return
   const parts = args.filter((_, index) => ['--slim', '--extra', '--srg'].includes(args[index - 1]!))

@@ -7,7 +7,7 @@ import { compileJava, createJar } from '#tests/world/jars'
 import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import { createMappingHandler } from './createMappingHandler.ts'
 
-/** A library for files of names, in the place of the real one: it writes the name of the form above what it has read. */
+/** Stands in for the library that converts mappings. It writes the name of the format, then the content that it has read. */
 const LIBRARY = `package net.minecraftforge.srgutils;
   import java.io.File; import java.nio.file.*;
   public interface IMappingFile {
@@ -28,11 +28,11 @@ const sha1 = (text: string) => createHash('sha1').update(text).digest('hex')
 const settings = { apiSets: [{ name: 'mirror', url: 'https://mirror.example' }], apiSetsPreference: '' }
 
 interface Case {
-  /** What the mirror has; the official server never answers. */
+  /** Mappings that the mirror serves. The official server never answers. */
   text?: string
   isSanitized?: boolean
   digest?: string
-  /** Whether the server keeps silent until the player stops the install. */
+  /** Whether the server does not answer, until the user cancels the install. */
   isStopped?: boolean
 }
 

@@ -20,8 +20,8 @@ import type { ResolvedProcessor } from './processors.ts'
 type MappingSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference'>
 
 /**
- * Fetches the names of the game's code in place of the processor, which only knows the official server, no mirrors, no
- * proxy that asks for a password, and none of a system that Java does not understand.
+ * Downloads the mappings of the game's code in place of the installer's processor. That one uses only the official server, and
+ * neither mirrors, nor a proxy with a password, nor system proxy settings that Java cannot read.
  */
 export function createMappingHandler(
   folder: MinecraftFolder,
@@ -37,7 +37,7 @@ export function createMappingHandler(
 
     const target = resolveInside(folder.root, output)
     const isSanitized = args.includes('--sanitize')
-    // Nothing but the digest tells which form the program would give to the file.
+    // Only the digest tells which format the processor would write.
     if (isSanitized && !outputs[output]) return false
     const source = isSanitized ? target.replace(/(\.tsrg)?$/, '.original$1') : target
     const { downloads } = parseJson(await readFile(folder.getVersionJson(version), 'utf8'))
@@ -73,7 +73,7 @@ export function createMappingHandler(
   }
 }
 
-/** Has the installer's own library write the names as the processor would. */
+/** Converts the mappings with the installer's own library, as the processor would. */
 async function formatMinecraftSrg(
   { jar, classpath, outputs }: ResolvedProcessor,
   source: string,
@@ -86,7 +86,7 @@ async function formatMinecraftSrg(
   const classes = await mkdtemp(join(tmpdir(), 'installer-'))
   try {
     await writeFile(join(classes, 'Main.class'), MAIN_CLASS)
-    // Java starts there: on Windows it cannot be told of every user's folder.
+    // Java starts in this folder, as on Windows some folder names cannot be passed in its arguments.
     await runJava(java, ['-cp', [...libraries, '.'].join(delimiter), 'Main', source, target, outputs[target]!], { cwd: classes, signal })
   } finally {
     await removeFolder(classes)

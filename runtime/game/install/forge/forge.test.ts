@@ -26,7 +26,7 @@ beforeAll(async () => {
 }, 120_000)
 afterAll(() => world.close())
 
-/** Where the programs of installers tell what they do, and hear what they shall do. */
+/** Folder in which the installers' programs log their steps, and from which they read orders. */
 let steps: string
 beforeEach(() => {
   steps = createTestFolder()
@@ -64,7 +64,7 @@ test.each([
   expect(await diagnosis.diagnoseProfile(id)).toBeUndefined()
   expect(logger.warn).not.toHaveBeenCalled()
 
-  // A running game may have the files open.
+  // A running game may have the files open, so they must not be written again.
   takeSteps()
   await service.reinstall(id)
   expect(takeSteps()).toEqual([])
@@ -72,7 +72,7 @@ test.each([
 
 test.each([
   ['patched game', 'client-1.20.1-20230612.114412-47.2.0', 'patched', 'patch'],
-  // Its digest is not published.
+  // No digest is published for this file.
   ['renamed game', 'client-1.20.1-20230612.114412', 'srg', 'rename'],
 ])('the %s is missed when it is cut or gone, also below OptiFine, and made again', async (_what, version, kind, step) => {
   const { service, diagnosis, folder } = await setUp()

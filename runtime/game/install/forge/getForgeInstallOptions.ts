@@ -11,16 +11,16 @@ import { createMappingHandler } from './createMappingHandler.ts'
 interface InstallerTools {
   folder: MinecraftFolder
   settings: Settings
-  /** Whether the network lies within mainland China. */
+  /** Whether the user's network is in mainland China. */
   inside: boolean
-  /** The Java runtimes of this machine. */
+  /** All Java runtimes that the launcher knows. */
   javas: readonly JavaRecord[]
 }
 
 /**
- * What installers that run programs need besides the other options.
- * @param minecraft the version of the game, which is installed
- * @param java the runtime that somebody has named
+ * Adds the options of installers that run Java programs.
+ * @param minecraft version of the game, which has to be installed
+ * @param java path of a Java to try first
  */
 export async function getForgeInstallOptions(
   { folder, settings, inside, javas }: InstallerTools,
@@ -38,7 +38,7 @@ export async function getForgeInstallOptions(
   }
 }
 
-/** Java does not know the launcher's proxy by itself. */
+/** Passes the launcher's proxy to Java, which does not know it. */
 function getProxyArguments({ httpProxyEnabled, httpProxy }: Pick<Settings, 'httpProxyEnabled' | 'httpProxy'>): string[] {
   const url = httpProxyEnabled && tryParseUrl(httpProxy)
   if (!url) return ['-Djava.net.useSystemProxies=true']

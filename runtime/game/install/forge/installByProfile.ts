@@ -14,7 +14,7 @@ import { PostProcessingTask } from './PostProcessingTask.ts'
 import { resolveProcessors, type ResolvedProcessor } from './processors.ts'
 import { createServerProfile } from './serverProfile.ts'
 
-/** Does the work that an installer of Forge or NeoForge describes, as far as it is not done already. */
+/** Installs a version by the profile from the installer of Forge or NeoForge. Skips what is done already. */
 export function installByProfileTask(profile: InstallProfile, location: MinecraftLocation, options: InstallerOptions) {
   return task('installByProfile', async function () {
     const { side = 'client', warn } = options
@@ -41,8 +41,8 @@ export function installByProfileTask(profile: InstallProfile, location: Minecraf
 }
 
 /**
- * Some versions have what the processors made among their libraries, with the digest that it has for the loader's makers.
- * Nobody could download it, so the digest of the file that is there takes its place.
+ * Some versions list generated files as libraries, with the digests from the loader's own build. Local files may differ, and
+ * cannot be downloaded. So the digest of the local file is written into the version file.
  */
 async function describeOutputs(manifest: VersionManifest, processors: ResolvedProcessor[], folder: MinecraftFolder) {
   const outputs = new Set(processors.flatMap((processor) => Object.keys(processor.outputs)))

@@ -11,13 +11,13 @@ import { installByProfileTask } from './installByProfile.ts'
 import { installFromUniversalJar, installFromVersionInfo } from './legacyForge.ts'
 import { unpackInstaller, withInstaller } from './unpackInstaller.ts'
 
-/** Installs Forge on an installed version of the game, and gives the id of the new version. */
+/** Installs Forge on an installed version of the game, and returns the id of the new version. */
 export function installForgeTask(forge: ForgeVersion, location: MinecraftLocation, options: InstallerOptions) {
   return task('installForge', async function () {
     const folder = MinecraftFolder.from(location)
     const { mcversion, installer: listed } = forge
     const names = getForgeArtifactVersions(forge).map((version) => `net.minecraftforge:forge:${version}`)
-    // For 1.4 there is no installer, only the loader itself.
+    // For Minecraft 1.4, Forge has no installer, only a jar with the loader.
     if (mcversion.startsWith('1.4.')) {
       if (options.side === 'server') throw noServer(names[0]!)
       const jars = names.map((name) => `${name}:universal@zip`)
@@ -37,14 +37,14 @@ export function installNeoForgedTask(minecraft: string, version: string, locatio
     const folder = MinecraftFolder.from(location)
     const name = getNeoForgedName(minecraft, version)
     const repository = joinUrl(NEOFORGED_MAVEN, 'releases/')
-    // The mirrors have both loaders; officially, each has its own repository.
+    // Mirrors have Forge and NeoForge in one repository. Officially, each has its own.
     const mavenHost = options.mavenHost?.map((host) => (host === FORGE_MAVEN ? repository : host))
     const download = new DownloadInstallerTask({ names: [`${name}:installer`], repository }, folder, { ...options, mavenHost })
     return runInstaller.call(this, download, folder, name, minecraft, options)
   })
 }
 
-/** @param name the coordinate of the loader */
+/** @param name Maven coordinate of the loader */
 async function runInstaller(
   this: TaskRoutine,
   download: DownloadInstallerTask,

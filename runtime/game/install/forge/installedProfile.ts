@@ -8,36 +8,36 @@ import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
 import { createResolver, listOutputs, readDigest, resolveDigest, selectProcessors } from './processors.ts'
 
-/** In the folder of a version whose installer has not done all of its work for one side. */
+/** Name of the install profile in a version's folder, while the install of that side is not finished. */
 const UNFINISHED = { client: 'install_profile.json', server: 'server_install_profile.json' }
-/** The same, once that work is done. */
+/** Name of the install profile after a finished install. */
 const INSTALLED = 'installed_profile.json'
 
 export const writeUnfinishedProfile = (folder: MinecraftFolder, profile: InstallProfile, side: LaunchSide) =>
   replaceFile(join(folder.getVersionRoot(profile.version), UNFINISHED[side]), JSON.stringify(profile))
 
-/** How a version was installed, or is to be installed further; nothing for versions without processors. */
+/** Reads the install profile of a version, and whether this side is installed. Undefined for versions without processors. */
 export async function readInstallProfile(folder: MinecraftFolder, version: string, side: LaunchSide) {
   const unfinished = await read(folder, version, UNFINISHED[side])
   const installed = unfinished ? undefined : await read(folder, version, INSTALLED)
-  // Where only the other side was begun, this one has all of its work before it.
+  // If only the other side was started, its profile also describes this one.
   const profile = unfinished ?? installed ?? (await read(folder, version, UNFINISHED[getOther(side)]))
   return profile && { profile, isFinished: !!installed }
 }
 
-/** The digests of all that finished installs have made. Those of one version of the game share many files. */
+/** Digests of all files that finished installs have generated. Loaders for the same version of the game share many files. */
 export async function readMadeDigests(folder: MinecraftFolder): Promise<ReadonlySet<string>> {
   const versions = await readdirIfPresent(folder.versions)
-  // One that cannot be read is only not of help.
+  // Ignore a profile that cannot be read: it only saves work.
   const profiles = await Promise.all(versions.map((version) => read(folder, version, INSTALLED).catch(() => undefined)))
   const digests = profiles.flatMap((profile) => profile?.processors ?? []).flatMap(({ outputs = {} }) => Object.values(outputs))
   return new Set(digests.filter(Boolean))
 }
 
 /**
- * Marks the install of one side as done. The profile is kept, since most of what the processors made stands in no list of
- * libraries, with the digests of the files that are there now: those that were published hold for one build of Java only,
- * and many are not published.
+ * Marks the install of one side as finished. The saved profile lets the launcher check generated files later, as few are listed
+ * as libraries. It gets the digests of the local files: published ones are often missing, or differ with the version of Java that
+ * packed the jar.
  */
 export async function finishProfile(folder: MinecraftFolder, profile: InstallProfile, side: LaunchSide, warn?: InstallerOptions['warn']) {
   const resolve = createResolver(side, profile, folder)
@@ -62,7 +62,7 @@ export async function finishProfile(folder: MinecraftFolder, profile: InstallPro
 
 const getOther = (side: LaunchSide) => (side === 'client' ? 'server' : 'client')
 
-/** Each side has digests of its own. */
+/** Splits processors by side, as the digests of their outputs differ between client and server. */
 const selectSide = (side: LaunchSide, profile: InstallProfile): InstallProcessor[] =>
   selectProcessors(side, profile).map((processor) => ({ ...processor, sides: [side] }))
 

@@ -11,13 +11,13 @@ import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import { mergeJars } from './mergeJars.ts'
 import { BadForgeInstallerJarError, extractEntryTo, readJsonEntry, type OpenInstaller } from './unpackInstaller.ts'
 
-/** The profile of installers up to 1.12.2: it holds the whole version file. */
+/** Install profile of installers up to Minecraft 1.12.2. It contains the whole version file. */
 interface LegacyProfile {
   install?: { filePath?: string; stripMeta?: boolean }
   versionInfo?: VersionManifest
 }
 
-/** Installs Forge from an installer that only brings its jar, and gives the id of the new version. */
+/** Installs Forge from an old installer that only contains the loader's jar, and returns the id of the new version. */
 export async function installFromVersionInfo(installer: OpenInstaller, folder: MinecraftFolder, minecraft: string): Promise<string> {
   const { zip, entries, jarPath } = installer
   const { install = {}, versionInfo }: LegacyProfile = await readJsonEntry(installer, 'install_profile.json')
@@ -28,17 +28,18 @@ export async function installFromVersionInfo(installer: OpenInstaller, folder: M
   if (!versionInfo || !jar || !library) throw new BadForgeInstallerJarError(jarPath)
 
   const target = folder.getLibraryByPath(LibraryInfo.resolve(library).path)
-  // Its classes take the place of some of the game's. Java refuses them beside those that the game's makers have signed.
+  // Some classes of Forge replace those of the game. Java refuses to load them beside the game's signed classes, so both are
+  // merged into one jar without signatures.
   const hasGameClasses = install.stripMeta || /^1\.[1-5](\.|$)/.test(minecraft)
   if (hasGameClasses) await mergeJars([folder.getVersionJar(minecraft), await readEntry(zip, jar)], target)
   else await extractEntryTo(installer, jar, target)
-  // No server has this file, and nobody else knows its digest.
+  // The installer has no digest of this file. Without one, its damage would go unnoticed.
   const described = { ...library, sha1: await checksum(target, 'sha1'), size: (await stat(target)).size }
   const manifest = { ...versionInfo, inheritsFrom: minecraft, libraries: libraries.map((entry) => (entry === library ? described : entry)) }
   return writeVersion(folder, manifest)
 }
 
-/** Installs the Forge of 1.4, which players had to put into the game's jar, and gives the id of the new version. */
+/** Installs Forge for Minecraft 1.4, which had to be merged into the game's jar, and returns the id of the new version. */
 export async function installFromUniversalJar(jarPath: string, folder: MinecraftFolder, name: string, minecraft: string): Promise<string> {
   const { path, version } = LibraryInfo.resolve(name)
   const target = folder.getLibraryByPath(path)
@@ -57,7 +58,7 @@ export async function installFromUniversalJar(jarPath: string, folder: Minecraft
   })
 }
 
-/** The libraries lie under these names, because the loader looks for them itself. */
+/** Creates the entry of a library with a fixed file name: Forge itself looks for it by that name. */
 const fmlLibrary = (name: string, path: string, sha1: string, url: string): LibraryEntry => ({
   name,
   downloads: { artifact: { path, sha1, size: -1, url } },

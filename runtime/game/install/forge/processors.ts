@@ -8,10 +8,10 @@ import { ZipValidator } from '../../../network/download/validators.ts'
 import { LibraryInfo } from '../../versions/libraries.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../../versions/MinecraftFolder.ts'
 
-/** A processor whose arguments and outputs are complete. The digest of an output is "" when it is not known. */
+/** Processor with resolved arguments and outputs. An output without a published digest has "". */
 export type ResolvedProcessor = InstallProcessor & { outputs: Record<string, string> }
 
-/** The processors that one side needs, in their order. */
+/** Returns the processors for one side, in the order in which they run. */
 export function resolveProcessors(side: LaunchSide, profile: InstallProfile, location: MinecraftLocation): ResolvedProcessor[] {
   const resolve = createResolver(side, profile, MinecraftFolder.from(location))
   return selectProcessors(side, profile).map((processor) => {
@@ -23,7 +23,7 @@ export function resolveProcessors(side: LaunchSide, profile: InstallProfile, loc
 
 export const selectProcessors = (side: LaunchSide, { processors = [] }: InstallProfile) => processors.filter(({ sides }) => !sides || sides.includes(side))
 
-/** Puts values in place of the names and coordinates that a profile uses in arguments and outputs. */
+/** Returns a function that replaces variables and Maven coordinates in a profile's texts with their values and paths. */
 export function createResolver(side: LaunchSide, { minecraft, data = {} }: InstallProfile, folder: MinecraftFolder) {
   const resolveCoordinate = (text: string) => {
     const coordinate = /^\[(.+)\]$/.exec(text)?.[1]
@@ -43,9 +43,9 @@ export function createResolver(side: LaunchSide, { minecraft, data = {} }: Insta
   }
 }
 
-/** What a processor makes, by the names of the profile, with the published digests. */
+/** Returns a processor's output files, as named in the profile, with their published digests. */
 export function listOutputs({ args, outputs = {} }: InstallProcessor): Record<string, string> {
-  // Many programs are told their output without anybody listing it.
+  // Many processors do not list their output, but have it in their arguments.
   const option = ['--output', '--out-jar'].find((name) => args.includes(name))
   const name = option && args[args.indexOf(option) + 1]
   return name ? { [name]: '', ...outputs } : outputs
@@ -53,18 +53,18 @@ export function listOutputs({ args, outputs = {} }: InstallProcessor): Record<st
 
 const isFolder = (path: string) => /[/\\]$/.test(path)
 
-/** The digest of an output may be written with quotes, too. */
+/** Resolves a digest from a profile, which may be in quotes. */
 export const resolveDigest = (text: string, resolve: (text: string) => string) => resolve(text).replaceAll("'", '')
 
-/** The digest of what a processor has made; nothing when that is missing, or a folder. */
+/** SHA-1 of a generated file. Undefined if it is missing, or a folder. */
 export async function readDigest(file: string): Promise<string | undefined> {
   const stats = await stat(file).catch(handleOnlyNotFound)
   return stats?.isFile() ? checksum(file, 'sha1') : undefined
 }
 
 /**
- * Whether everything that a processor would make is there. Files of unknown content may be left from a run that was cut off.
- * @param known the digests of what finished installs have made
+ * Whether all outputs of a processor exist, with a known digest. Others may come from an interrupted run.
+ * @param known digests of files that finished installs have generated
  */
 export async function isAlreadyDone({ outputs }: ResolvedProcessor, known: ReadonlySet<string>): Promise<boolean> {
   const files = Object.entries(outputs)
@@ -75,7 +75,7 @@ export async function isAlreadyDone({ outputs }: ResolvedProcessor, known: Reado
   return files.length > 0
 }
 
-/** Makes room for what a processor will make: written over, a file would change under the game that has it open. */
+/** Deletes old outputs before a processor runs. If it overwrote them, they would change under a running game. */
 export async function removeOutputs({ outputs }: ResolvedProcessor): Promise<void> {
   for (const file of Object.keys(outputs)) {
     const stats = await stat(file).catch(handleOnlyNotFound)
@@ -84,8 +84,8 @@ export async function removeOutputs({ outputs }: ResolvedProcessor): Promise<voi
 }
 
 /**
- * Fails when a processor has not made what it should have. The bytes of a jar depend on the Java that packed it, so that a
- * jar need not have the digest that the makers of the loader have published.
+ * Throws if an output of a processor is missing or damaged. Does not compare digests: the bytes of a jar depend on the version of
+ * Java that packed it.
  */
 export async function checkOutputs({ jar, outputs }: ResolvedProcessor): Promise<void> {
   for (const file of Object.keys(outputs)) {

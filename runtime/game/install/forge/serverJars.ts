@@ -13,9 +13,9 @@ import { readInstallProfile } from './installedProfile.ts'
 import { createResolver, resolveProcessors, selectProcessors } from './processors.ts'
 
 /**
- * The jars that a server of Forge or NeoForge needs beside its class path, by their paths below the libraries folder. Java's
- * arguments name some of them, and the loader finds the others by itself, where its installer has left them.
- * @param id the version of the server
+ * Jars that a server with Forge or NeoForge needs besides its class path, relative to the libraries folder. Some are named in
+ * Java's arguments. The others are found by the loader itself, at the paths that its installer has used.
+ * @param id version of the server
  */
 export async function findServerJars(folder: MinecraftFolder, id: string, javaArguments: string[]): Promise<string[]> {
   const installed = await readInstallProfile(folder, id, 'server')
@@ -32,12 +32,12 @@ export async function findServerJars(folder: MinecraftFolder, id: string, javaAr
   ]
 }
 
-/** The libraries that the game's server brings along. The program that unpacks them is only told their folder. */
+/** Libraries from the bundled jar of the game's server. The profile only names the folder into which they are unpacked. */
 async function findUnpackedJars(folder: MinecraftFolder, profile: InstallProfile): Promise<string[]> {
   const words = resolveProcessors('server', profile, folder).flatMap(({ args }) => args)
   const isUnpacked = words.some((word, index) => words[index - 1] === '--output' && isSamePath(word, folder.libraries))
   const paths = await readBundledPaths(folder.getVersionJar(profile.minecraft, 'server'))
-  // Then none may be missing. Other installers take those that they need.
+  // This installer unpacks all libraries, so all are needed. Other installers unpack only some.
   if (isUnpacked) return paths
   const isThere = await Promise.all(paths.map((path) => exists(folder.getLibraryByPath(path))))
   return paths.filter((_, index) => isThere[index])
@@ -48,14 +48,14 @@ async function readBundledPaths(serverJar: string): Promise<string[]> {
   try {
     const [list] = await filterEntries(zip, ['META-INF/libraries.list'])
     const lines = list ? (await readEntry(zip, list)).toString().split(/\r?\n/) : []
-    // Each has a digest, a name and a path.
+    // Each line has a digest, a name and a path.
     return lines.flatMap((line) => line.split('\t')[2] ?? [])
   } finally {
     zip.close()
   }
 }
 
-/** What the installer's programs have made for a server. Some of it they are only told in their arguments. */
+/** Jars that the installer's processors have generated for a server. Some are only named in the processors' arguments. */
 async function findMadeJars(folder: MinecraftFolder, profile: InstallProfile): Promise<string[]> {
   const installer = createResolver('server', profile, folder)('{INSTALLER}')
   const processors = resolveProcessors('server', profile, folder)

@@ -8,20 +8,20 @@ import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import { findMainClass, readManifest } from '../jarManifest.ts'
 import { createResolver } from './processors.ts'
 
-/** How a dedicated server is started. */
+/** Java's command line for a dedicated server, split into its parts. */
 interface ServerStart {
   jvm: string[]
   game: string[]
   mainClass?: string
-  /** The jar that is started in place of a class. */
+  /** Path of the jar after "-jar". `mainClass` is absent then. */
   jar?: string
 }
 
-/** Describes a server from what its installer has left: a file of arguments, or a jar that says what it needs. */
+/** Creates the version file of a server, from the installer's file of arguments or from the manifest of the server's jar. */
 export async function createServerProfile(profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
   const name = process.platform === 'win32' ? 'win_args.txt' : 'unix_args.txt'
   const argument = profile.processors?.flatMap(({ args }) => args).find((text) => text.startsWith('{ROOT}') && text.endsWith(name))
-  // The list may be empty: the loader for 1.12.2 lies in its installer as it is.
+  // The list of processors may be empty: Forge for 1.12.2 needs no processing.
   if (!profile.processors || (!argument && !profile.path)) {
     throw new AnyError('NoServerError', `The installer of ${profile.version} cannot set up a server`)
   }
@@ -49,7 +49,7 @@ async function readArguments(file: string, name: string): Promise<string> {
   })
 }
 
-/** @param folder where the file lies: the jar that it may name is relative to it */
+/** @param folder folder of the file, to which the path after "-jar" is relative */
 export function parseArgumentsFromArgsFile(text: string, folder: string): ServerStart {
   const words = text.split(/\s+/).filter(Boolean)
   const start: ServerStart = { jvm: [], game: [] }
@@ -64,14 +64,14 @@ export function parseArgumentsFromArgsFile(text: string, folder: string): Server
   return start
 }
 
-/** The libraries of the version, those that the server's jar names, and the jar itself. */
+/** Returns the version's libraries, those in the class path of the server's jar, and the jar itself. */
 async function findServerLibraries(jar: string, profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
   const libraries: LibraryEntry[] = (manifest.libraries ?? []).filter(({ name }) => !name.endsWith(':client'))
   const known = new Set(libraries.map(({ name }) => name))
   const { classPath } = await readManifest(jar)
   for (const path of [...classPath, relative(folder.libraries, jar).replaceAll(sep, '/')]) {
     const bare = path.replace(/^libraries\//, '')
-    // The game's own server has no place among the libraries.
+    // A path with fewer parts is no Maven path: it is the jar of the game's own server.
     if (bare.split('/').length < 4) continue
     const { name } = LibraryInfo.resolveFromPath(bare)
     if (!known.has(name)) libraries.push(profile.libraries.find((entry) => entry.name === name) ?? { name })

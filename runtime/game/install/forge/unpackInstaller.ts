@@ -27,7 +27,7 @@ export class BadForgeInstallerJarError extends AnyError {
   }
 }
 
-/** Opens an installer for as long as the work needs it. */
+/** Opens an installer, and closes it when `work` is done. */
 export async function withInstaller<Result>(jarPath: string, work: (installer: OpenInstaller) => Promise<Result>): Promise<Result> {
   const zip = await open(jarPath)
   try {
@@ -43,7 +43,7 @@ export async function readJsonEntry({ jarPath, zip, entries }: OpenInstaller, na
   return JSON.parse(String(await readEntry(zip, entry)))
 }
 
-/** Writes an entry to a file, unless it holds the same already: then a running game may have it open. */
+/** Writes an entry to a file, unless the file has the same content already: a running game may have it open. */
 export async function extractEntryTo({ zip }: OpenInstaller, entry: Entry, target: string): Promise<void> {
   const content = await readEntry(zip, entry)
   const existing = await readFile(target).catch(handleOnlyNotFound)
@@ -51,11 +51,11 @@ export async function extractEntryTo({ zip }: OpenInstaller, entry: Entry, targe
 }
 
 /**
- * Puts everything that an installer holds into its place, and the version's file last: so a version that shows in a list is
- * complete, but for what the profile still has to do.
- * @param name the coordinate of the loader
- * @param inheritsFrom the version of the game
- * @param side the one that is installed
+ * Copies all files from an installer to their places. The version file is written last, so that every version in the list is
+ * complete, except for the work of the profile's processors.
+ * @param name Maven coordinate of the loader
+ * @param inheritsFrom version of the game
+ * @param side side that is being installed
  */
 export async function unpackInstaller(
   installer: OpenInstaller,
@@ -74,7 +74,7 @@ export async function unpackInstaller(
       await extractEntryTo(installer, entry, folder.getLibraryByPath(path.slice('maven/'.length)))
     }
   }
-  // How a server is started is written in files that lie beside the installer.
+  // These files contain the command line of a server. `createServerProfile` reads them next to the installer.
   const { path: installerPath } = LibraryInfo.resolve(`${name}:installer`)
   for (const script of ['run.sh', 'run.bat', 'unix_args.txt', 'win_args.txt', 'user_jvm_args.txt']) {
     const entry = entries[`data/${script}`]
@@ -84,7 +84,7 @@ export async function unpackInstaller(
     for (const each of ['client', 'server'] as const) {
       const entry = entries[values[each]?.slice(1)]
       if (!entry || !values[each].startsWith('/')) continue
-      // "/data/client.lzma" becomes a library with the classifier "clientdata".
+      // For example, "/data/client.lzma" becomes a library with the classifier "clientdata".
       const { dir, name: file, ext } = posix.parse(entry.fileName)
       const coordinate = `${name}:${file}${dir.replaceAll('/', '')}@${ext.slice(1)}`
       await extractEntryTo(installer, entry, folder.getLibraryByPath(LibraryInfo.resolve(coordinate).path))

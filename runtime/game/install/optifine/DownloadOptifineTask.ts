@@ -9,23 +9,23 @@ import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
 import { getOptifineFullVersion, readOptifineDownloadUrl } from './optifineSite.ts'
 
-/** Finds the address of OptiFine's own jar. */
+/** Returns a URL for the download of OptiFine's jar. */
 export type OptifineSource = () => Promise<string>
 
-/** @param isSiteFirst whether OptiFine's own site is asked before the mirror */
+/** @param isSiteFirst whether OptiFine's own site is tried before the mirror */
 export function getOptifineSources(version: OptifineVersion, isSiteFirst: boolean, send: typeof fetch): OptifineSource[] {
   const path = `${getOptifineFullVersion(version).split('_')[0]}/${version.type}/${version.patch}`
   const sources = [() => readOptifineDownloadUrl(send, version), async () => `${BMCL_MIRROR_URL}/optifine/${path}`]
   return isSiteFirst ? sources : sources.reverse()
 }
 
-/** Where that jar is kept. Instances that have it among their mods share the file. */
+/** Path of OptiFine's jar in the libraries folder. Instances that have OptiFine as a mod link to this file. */
 export function getOptifineJar(folder: MinecraftFolder, version: OptifineVersion): string {
   const name = getOptifineFullVersion(version)
   return folder.getLibraryByPath(`optifine/OptiFine/${name}/OptiFine-${name}-universal.jar`)
 }
 
-/** Fetches the jar, as a step of an install, from the first source that gives a good one. Fails like the first of all. */
+/** Downloads OptiFine's jar from the first source with a valid one. If all fail, it throws the first source's error. */
 export async function downloadOptifine(
   install: TaskRoutine<any>,
   version: OptifineVersion,
@@ -45,7 +45,7 @@ export async function downloadOptifine(
   throw failures[0]
 }
 
-/** Fetches the jar anew: nobody publishes its digest. The old one stays until the new one is known to be whole. */
+/** Always downloads the jar again, as there is no digest to compare it with. The old file is replaced only by a valid one. */
 class DownloadOptifineTask extends DownloadTask {
   constructor(version: OptifineVersion, url: string, folder: MinecraftFolder, options: InstallerOptions) {
     super({ ...getDownloadBaseOptions(options), url, destination: getOptifineJar(folder, version), validator: new ZipValidator(), skipPrevalidate: true })

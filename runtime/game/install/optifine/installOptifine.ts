@@ -24,18 +24,18 @@ import { downloadOptifine, getOptifineJar, type OptifineSource } from './Downloa
 import { getOptifineFullVersion } from './optifineSite.ts'
 import { readOptifineConfig } from './readOptifineConfig.ts'
 
-/** Where the configuration class lies, which has moved over the years. */
+/** Possible paths of OptiFine's configuration class in its jar. They differ between versions. */
 const CONFIG_ENTRIES = ['net/optifine/Config.class', 'Config.class', 'notch/net/optifine/Config.class']
 const PATCHER = 'optifine.Patcher'
 
 interface OptifineInstall {
   version: OptifineVersion
   sources: OptifineSource[]
-  /** The installed version to put it on; the plain game when left out. */
+  /** Id of the installed version on which OptiFine is installed. Default: the game without a mod loader. */
   inheritFrom?: string
 }
 
-/** Installs OptiFine on an installed version, and gives the id of the new one. */
+/** Installs OptiFine on an installed version, and returns the id of the new version. */
 export function installOptifineTask({ version, sources, inheritFrom }: OptifineInstall, location: MinecraftLocation, options: InstallerOptions) {
   return task('installOptifine', async function () {
     const folder = MinecraftFolder.from(location)
@@ -48,13 +48,13 @@ export function installOptifineTask({ version, sources, inheritFrom }: OptifineI
     if (!(await isDescribed(optifine!, manifest.libraries![1]!.name, folder))) {
       await this.yield(new PatchTask(installer, hasPatcher ? folder.getVersionJar(minecraft) : undefined, optifine!, options))
     }
-    // No server has these files, and nobody else knows their digests.
+    // These files are generated or unpacked here, so their digests are taken from the files themselves.
     const own = [launchWrapper?.jar && wrapper, optifine]
     for (const [index, library] of manifest.libraries!.entries()) {
       if (own[index]) library.sha1 = await checksum(own[index], 'sha1')
     }
 
-    // Last, so that a version which shows in a list can be started.
+    // The version file is written last, so that every version in the list can be started.
     const stacked = inheritFrom ? await putOn(inheritFrom, manifest, `${inheritFrom}-Optifine-${getOptifineFullVersion(version)}`, folder, options) : manifest
     await replaceFile(folder.getVersionJson(stacked.id), JSON.stringify(stacked, null, 4))
     return stacked.id
@@ -62,8 +62,8 @@ export function installOptifineTask({ version, sources, inheritFrom }: OptifineI
 }
 
 /**
- * Whether a library is as one of the installed versions describes it. All with this OptiFine share it, and it may get other
- * bytes each time it is patched: then the others would take it for damaged.
+ * Whether the library exists with the digest that an installed version has for it. All versions with this OptiFine share the
+ * file, and patching it again may change its bytes: the other versions would then count as damaged.
  */
 async function isDescribed(file: string, library: string, folder: MinecraftFolder): Promise<boolean> {
   const sha1 = await checksum(file, 'sha1')
@@ -77,11 +77,11 @@ async function isDescribed(file: string, library: string, folder: MinecraftFolde
   return answers.includes(true)
 }
 
-/** OptiFine on top of another loader. */
+/** Returns the version file for OptiFine on top of another mod loader. */
 async function putOn(parent: string, manifest: VersionManifest, id: string, folder: MinecraftFolder, { warn }: InstallerOptions): Promise<VersionManifest> {
   const { libraries, mainClass } = await Version.parse(folder, parent)
   const stacked = { ...manifest, id, inheritsFrom: parent }
-  // NeoForge starts like Forge, and would not start in OptiFine's way.
+  // Forge and NeoForge have to keep their own main class. OptiFine's does not start them.
   if (libraries.some((library) => isForgeLibrary(library) || library.groupId.startsWith('net.neoforged'))) {
     return { ...stacked, arguments: { game: ['--tweakClass', 'optifine.OptiFineForgeTweaker'], jvm: [] }, mainClass }
   }
@@ -113,7 +113,7 @@ async function readInstaller(installer: string) {
   }
 }
 
-/** @param launchWrapper the version of OptiFine's own launch wrapper, if it brings one */
+/** @param launchWrapper version of OptiFine's own launch wrapper, if the jar contains one */
 function generateOptifineVersion(release: string, minecraft: string, launchWrapper?: string): VersionManifest {
   const time = new Date().toISOString()
   return {
@@ -132,7 +132,7 @@ function generateOptifineVersion(release: string, minecraft: string, launchWrapp
   }
 }
 
-/** Makes OptiFine's library out of the game's jar and its own. Older versions need no patch: they are the library. */
+/** Creates OptiFine's library by patching the game's jar. Old versions need no patch: their library is the downloaded jar. */
 class PatchTask extends SignalTask<void> {
   constructor(
     private readonly installer: string,

@@ -10,7 +10,7 @@ import type { InstallerOptions } from '../InstallerOptions.ts'
 import { downloadOptifine, getOptifineJar, type OptifineSource } from './DownloadOptifineTask.ts'
 import { getOptifineFullVersion } from './optifineSite.ts'
 
-/** Puts OptiFine among the mods of an instance. All instances share the file, which is only fetched when it has changed. */
+/** Adds OptiFine to the mods of an instance. All instances share one file, which is downloaded again only if its size has changed. */
 export function installOptifineModTask(
   version: OptifineVersion,
   sources: OptifineSource[],
@@ -35,7 +35,7 @@ export function installOptifineModTask(
   })
 }
 
-/** The size that a file has on its server; nothing when it does not tell. */
+/** Size of a file on its server, in bytes. Undefined if the server does not answer, or does not send it. */
 async function fetchSize(findUrl: OptifineSource, send: typeof fetch): Promise<number | undefined> {
   const response = await findUrl()
     .then((url) => send(url, { method: 'HEAD' }))

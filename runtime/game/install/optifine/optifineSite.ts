@@ -12,23 +12,24 @@ interface Group {
   rows: Element[]
 }
 
-/** One file of OptiFine's downloads page. */
+/** A row of OptiFine's downloads page. */
 interface OptifineDownloadEntry extends OptifineVersion {
-  /** The version of Forge that it goes with, "" when the page tells none. */
+  /** Compatible version of Forge, or "" if the page names none. */
   forge: string
   downloadUrl: string
 }
 
-/** The site answers people only. */
+/** User agent of a browser, as OptiFine's site refuses other programs. */
 const BROWSER = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/129.0.0.0 Safari/537.36'
-/** For a page that is needed to go on. */
+/** Timeout for a page of OptiFine's site, in ms. */
 const TIMEOUT = 30_000
 
-/** Every version that OptiFine offers. */
+/** Reads all versions of OptiFine from its downloads page. */
 export async function readOptifineDownloads(send: typeof fetch): Promise<OptifineDownloadEntry[]> {
   const [block] = findByClass(await readPage(send, '/downloads'), 'downloads')
   if (!block) throw new AnyError('OptifineInstallError', `${OPTIFINE}/downloads shows no downloads`)
-  // What is new comes first, under one heading. A part of its own has all that is older, with a heading for each game.
+  // The newest versions come first, under one heading. Older ones follow in their own element, with a heading for each game
+  // version.
   const newest: Group = { mcversion: '', rows: [] }
   const older: Group[] = []
   for (const child of getElements(block)) {
@@ -47,18 +48,18 @@ function readOlder(container: Element, groups: Group[]) {
   }
 }
 
-/** Where the file of a version can be had just now. Its own page tells, since such addresses last only for a while. */
+/** Reads the current download URL of a version from its own page. These URLs expire after a while. */
 export async function readOptifineDownloadUrl(send: typeof fetch, version: OptifineVersion): Promise<string> {
   const path = `/adloadx?f=${encodeURIComponent(`OptiFine_${getOptifineFullVersion(version)}.jar`)}`
   const [button] = findByClass(await readPage(send, path), 'downloadButton')
   const href = button && DomUtils.getElementsByTagName('a', button)[0]?.attribs.href
   const url = new URL(href ?? '', OPTIFINE)
-  // What comes from there will be run.
+  // The downloaded jar is run, so it may only come from OptiFine's own host.
   if (href && url.protocol === 'https:' && url.host === new URL(OPTIFINE).host) return url.href
   throw new AnyError('OptifineInstallError', `${OPTIFINE}${path} offers no download`)
 }
 
-/** Such as "1.20.1_HD_U_I6". The site and the mirror write the first versions for these two games with one more number. */
+/** Returns a name such as "1.20.1_HD_U_I6". OptiFine's site and the mirror write 1.8 and 1.9 as "1.8.0" and "1.9.0". */
 export const getOptifineFullVersion = ({ mcversion, type, patch }: OptifineVersion) =>
   `${/^1\.[89]$/.test(mcversion) ? `${mcversion}.0` : mcversion}_${type}_${patch}`
 

@@ -7,10 +7,13 @@ import { kGFW } from '../../../network/GFW.ts'
 import { readOptifineDownloads } from './optifineSite.ts'
 
 const LIST = `${BMCL_MIRROR_URL}/optifine/versionList`
-/** How long a page waits for the list. */
+/** Timeout for the list from OptiFine's site, in ms. */
 const TIMEOUT = 5000
 
-/** Pages ask the mirror for the versions of OptiFine. They also get them when the mirror does not answer, or is not to be asked first. */
+/**
+ * Pages request the list of OptiFine's versions from the mirror. With `isSiteFirst`, or if the mirror fails, they get it from
+ * OptiFine's own site.
+ */
 export function pluginOptifineList(app: LauncherApp) {
   const readSite = () =>
     Promise.race([readOptifineDownloads(app.fetch), sleep(TIMEOUT, undefined, { ref: false })]).catch((error) =>
@@ -29,6 +32,6 @@ export function pluginOptifineList(app: LauncherApp) {
     const entries = await readSite()
     if (entries) answer(200, JSON.stringify(entries))
     else if (mirrored) answer(mirrored.status, await mirrored.text())
-    // Otherwise the request goes on to the mirror, and the page learns what is in the way.
+    // Without an answer here, the request goes to the mirror, and the page gets its error.
   })
 }

@@ -4,7 +4,7 @@ import { ClassVisitor } from '#classfile/ClassVisitor'
 import type { Constant } from '#classfile/ConstantPool'
 import { SKIP_CODE } from '#classfile/constants'
 
-/** What OptiFine says of itself in its configuration class: the constant of each field that has one. */
+/** Reads the constants of OptiFine's configuration class, which contain its version. */
 export function readOptifineConfig(classFile: Buffer): Record<string, Constant> {
   const visitor = new OptifineVisitor(API_LEVEL_5)
   new ClassReader(classFile).accept(visitor, [], SKIP_CODE)

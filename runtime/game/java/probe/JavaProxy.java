@@ -1,4 +1,4 @@
-/** Run by a Java of any version from 8 on, it tells for which processor that Java is, and whether it is a 32-bit or a 64-bit one. */
+/** Prints the processor architecture of the Java that runs this class, and whether it is 32-bit or 64-bit. Works from Java 8 on. */
 public final class JavaProxy {
     public static void main(String[] arguments) {
         String bits = System.getProperty("sun.arch.data.model");

@@ -22,24 +22,24 @@ import { LibraryInfo } from '../../versions/libraries.ts'
 import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import { findBuild, refreshBuilds } from './elyByBuilds.ts'
 
-/** What `ely-authlib.json` says of the library for one version of the game. */
+/** Entry of `ely-authlib.json` for one version of the game. */
 interface InstalledLibrary {
-  /** Below the game data folder. */
+  /** Path relative to the game data folder. */
   path: string
   sha1: string
-  /** The library's own version. */
+  /** Version of the library itself. */
   version: string
 }
 
 const ATTEMPTS = 3
 
-/** A launch waits for all attempts together, and the game starts without the library, too. In milliseconds. */
+/** Timeout for all attempts together, in ms. Short, as the launch waits, and the game also starts without this library. */
 const PATIENCE = 10_000
 
-/** Finds the version in the name of a jar. It becomes a part of paths. */
+/** Matches the name of the library's jar, and finds its version. The version becomes part of a path. */
 const JAR_NAME = /^[^-]+-(\d[\w.]*)(-.*)?\.jar$/
 
-/** Keeps the builds of the game's library for accounts that players of Ely.by need to see skins. */
+/** Installs Ely.by's builds of the game's library authlib. Players of Ely.by need them to see skins. */
 @ExposeServiceKey(ElyByServiceKey)
 export class ElyByService extends AbstractService implements ElyByServiceMethods {
   readonly #list = this.getAppDataPath('ely-authlib.json')
@@ -53,7 +53,7 @@ export class ElyByService extends AbstractService implements ElyByServiceMethods
     refreshBuilds(app).catch((cause) => this.warn('Failed to init elyby authlib', cause))
   }
 
-  /** The library for a version of the game, fetched when it is not there yet. Nothing when there is none for it. */
+  /** Returns the library for a version of the game, and installs it if necessary. Undefined if Ely.by has none. */
   @Lock('elyby-authlib')
   async installAuthlib(minecraft: string): Promise<ResolvedLibrary | undefined> {
     requireString(minecraft)
@@ -90,11 +90,11 @@ export class ElyByService extends AbstractService implements ElyByServiceMethods
     throw joinErrors(errors)
   }
 
-  /** The first jar in the archive at the address. */
+  /** Downloads an archive, and returns the first jar in it. */
   async #download(url: string, signal: AbortSignal): Promise<{ version: string; content: Buffer }> {
     const response = await this.app.fetch(url, { signal })
     if (response.status === 404) throw new InternalError('ElyAuthlibNotFoundError', 'Failed to download authlib', {}, { url })
-    // Nobody publishes digests of these builds: only the encrypted way vouches for them.
+    // No digests of these builds are published, so they may only be downloaded over HTTPS.
     if (!response.ok || !response.url.startsWith('https:')) {
       throw new InternalError('ElyAuthlibInstallError', `${response.url} answers with status ${response.status}`, {}, { url })
     }

@@ -4,16 +4,16 @@ import { replaceFile } from '../../../files/replaceFile.ts'
 import { tryReadJson } from '../../../files/tryReadJson.ts'
 import { ELYBY_BUILDS } from '../../../network/services.ts'
 
-/** A build of the game's library for accounts that looks for skins at Ely.by. */
+/** A build of the game's library authlib that loads skins from Ely.by. */
 interface ElyByBuild {
-  /** The game's version, or how the versions begin that it is for. */
+  /** Version of the game, or the beginning of several versions. */
   minecraft: string
-  /** The name of its archive. */
+  /** Name of the build's archive, without its extension. */
   id: string
   canForge?: boolean
 }
 
-/** Newer versions first; where there are two, the one that gets along with Forge. */
+/** Sorted, as `findBuild` takes the first match: newer versions first, and builds that support Forge before others. */
 const builtinBuilds: ElyByBuild[] = [
   { minecraft: '1.21.2', id: '1.21.2-authlib' },
   { minecraft: '1.21', id: '1.20.5-1.21-authlib' },
@@ -32,14 +32,14 @@ const builtinBuilds: ElyByBuild[] = [
   { minecraft: '1.2.5', id: '1_2_5' },
 ]
 
-/** The build for a version of the game, if there is one. */
+/** Finds the build for a version of the game. Undefined if there is none. */
 export async function findBuild(app: LauncherApp, minecraft: string): Promise<ElyByBuild | undefined> {
   const fetched = (await tryReadJson(getFile(app)))?.data
   const builds = isBuildList(fetched) ? fetched : builtinBuilds
   return builds.find((build) => build.minecraft === minecraft) ?? builds.find((build) => minecraft.startsWith(build.minecraft))
 }
 
-/** Fetches the list of builds when there is a newer one. */
+/** Downloads the list of builds if it has changed. */
 export async function refreshBuilds(app: LauncherApp, address = ELYBY_BUILDS): Promise<void> {
   if (!address) return
   const etag = (await tryReadJson(getFile(app)))?.etag
@@ -50,6 +50,6 @@ export async function refreshBuilds(app: LauncherApp, address = ELYBY_BUILDS): P
 
 const getFile = ({ appDataPath }: LauncherApp) => join(appDataPath, 'ely-authlib.cache.json')
 
-/** The ids become part of an address from which code comes that is run. */
+/** Checks the ids, as they become part of the URLs from which code is downloaded and run. */
 const isBuildList = (value: unknown): value is ElyByBuild[] =>
   Array.isArray(value) && value.every((build) => typeof build?.minecraft === 'string' && /^\w[\w.-]*$/.test(build.id))

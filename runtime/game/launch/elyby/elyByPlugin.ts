@@ -4,13 +4,13 @@ import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { LaunchService } from '../LaunchService.ts'
 import { ElyByService } from './ElyByService.ts'
 
-/** Shows players of Ely.by the skins that they and others have there. */
+/** Shows Ely.by's skins in the game to players with an account of Ely.by. */
 export async function elyByPlugin({ registry }: LauncherApp) {
   const launchService = await registry.get(LaunchService)
   launchService.registerMiddleware(createAuthlibReplacement(() => registry.getOrCreate(ElyByService)))
 }
 
-/** Puts the build of Ely.by in the place of the game's own library for accounts. */
+/** Replaces the game's library authlib with Ely.by's build of it. */
 export function createAuthlibReplacement(getService: () => Promise<Pick<ElyByService, 'installAuthlib'>>): LaunchMiddleware {
   return {
     name: 'elyby',
@@ -20,7 +20,7 @@ export function createAuthlibReplacement(getService: () => Promise<Pick<ElyBySer
       const position = libraries.findIndex(({ groupId, artifactId }) => groupId === 'com.mojang' && artifactId === 'authlib')
       const own = libraries[position]
       const patched = own && (await (await getService()).installAuthlib(minecraftVersion))
-      // Some builds are said to be for versions whose own library has other methods. The game would not start with them.
+      // Ely.by lists some builds for versions that need another major version of authlib. The game would not start with them.
       if (patched && getMajor(patched.version) === getMajor(own.version)) libraries[position] = patched
     },
   }

@@ -29,7 +29,7 @@ beforeEach(() => {
     .register(kResourceWorker, { checksum } as unknown as ResourceWorker)
 })
 
-/** From where an answer comes stands in a field that only real ones have. */
+/** Creates a response with a URL. Only real responses have one, so the field is defined here. */
 const answer = (content: BodyInit, status = 200, url = 'https://ely.by/') => Object.defineProperty(new Response(content, { status }), 'url', { value: url })
 
 const answerWithBuild = async (name = 'authlib-4.0.43-ely.jar') =>

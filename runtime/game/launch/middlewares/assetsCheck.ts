@@ -11,21 +11,21 @@ import { getGameJar } from '../../versions/getGameJar.ts'
 import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
-/** Brings back what the game cannot start without, and after a bad end all that is broken. */
+/** Installs missing files before a launch. After a crash, it checks all files, and replaces the damaged ones. */
 export function createAssetsCheck(getPath: PathResolver, findService: FindService): LaunchMiddleware {
   async function installMissing({ side }: LaunchRequest, version: ResolvedVersion) {
     const folder = new MinecraftFolder(getPath())
     const { client: logging } = version.logging ?? {}
     const files = version.libraries.map(({ download }) => folder.getLibraryByPath(download.path))
     if (logging) files.push(folder.getLogConfig(logging.file.id))
-    // Only whether they are there: to read them all takes longer than Java takes to start. Besides, a changed jar may be
-    // changed on purpose, since old mods are put into it by hand.
+    // Only checks that the files exist: reading all of them takes longer than starting Java. Besides, users add old mods to the
+    // game's jar by hand, so a changed jar may be intended.
     const [isJarMissing, ...areMissing] = await Promise.all([getGameJar(folder, version, side), ...files].map(missing))
     const installService = await findService(InstallServiceKey)
     await Promise.all([isJarMissing && installService.installMinecraftJar(version.id, side), areMissing.includes(true) && repair(version)])
   }
 
-  /** Reads all libraries and assets. Where one is broken, others may only look sound. */
+  /** Compares the digests of all libraries and assets, and installs damaged ones again. */
   async function repair(version: ResolvedVersion) {
     const [diagnoseService, installService] = await Promise.all([findService(DiagnoseServiceKey), findService(InstallServiceKey)])
     const libraries = await diagnoseService.diagnoseLibraries(version)
@@ -38,7 +38,7 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
     if (index || assets.length) await installService.installAssetsForVersion(version.id)
   }
 
-  /** One that was cut off is no archive any more. Any other may be changed on purpose. */
+  /** Installs the game's jar again if it is incomplete, and so no valid archive. Other changes may be intended. */
   async function repairJar(version: ResolvedVersion) {
     const isCut = await open(getGameJar(new MinecraftFolder(getPath()), version)).then(
       (archive) => archive.close(),

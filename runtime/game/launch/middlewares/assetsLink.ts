@@ -12,7 +12,7 @@ import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { LaunchPrecheck } from '../LaunchPrecheck.ts'
 import { linkFolder } from './linkFolder.ts'
 
-/** Puts shared folders where old versions, mod loaders and servers look for them. */
+/** Links shared folders to the places where old versions, mod loaders and servers look for them. */
 export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchMiddleware {
   const linkShared = (names: string[], target: string) => Promise.all(names.map((name) => linkFolder(getPath(name), join(target, name), logger)))
 
@@ -22,7 +22,7 @@ export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchM
       if (side === 'client') {
         await LaunchPrecheck.linkAssets(new MinecraftFolder(getPath()), version, { gamePath: gameDirectory })
         if (!version.inheritances.at(-1)!.startsWith('1.4.')) return
-        // The Forge of that time looks for its libraries in the instance: for those with plain names in a folder of their own.
+        // Forge for 1.4 looks for libraries in the instance's folder, and for those without a Maven path in its subfolder `lib`.
         await linkShared([...(resolveForgeVersion(version) ? ['libraries'] : []), ...getLoaderFolders(version)], gameDirectory)
         for (const { download } of version.libraries) {
           if (download.path.includes('/')) continue
@@ -34,7 +34,7 @@ export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchM
         await linkShared([...getLoaderFolders(version), 'libraries', 'versions'], server)
         for (const name of SETTINGS_FOLDERS) {
           const folder = join(gameDirectory, name)
-          // Mods look for the first, and make it if need be. Most games have none of the others.
+          // Mods need the folder `config`, and create it if it is missing. Most instances have none of the other folders.
           if (name === 'config' || (await exists(folder))) await linkFolder(folder, join(server, name), logger)
         }
       }
@@ -42,7 +42,7 @@ export function createAssetsLink(getPath: PathResolver, logger: Logger): LaunchM
   }
 }
 
-/** Where loaders keep what they have prepared, so that every instance gains from it. */
+/** Folders in which a mod loader caches processed files. All instances share them. */
 function getLoaderFolders(version: { libraries: ResolvedLibrary[] }): string[] {
   if (resolveFabricLoaderVersion(version)) return ['.fabric', '.mixin.out']
   return resolveQuiltVersion(version) ? ['.cache'] : []

@@ -13,10 +13,10 @@ import { createAssetsCheck } from './assetsCheck.ts'
 import { createJavaValidation } from './javaValidation.ts'
 import { createServerExposure, exposeRunningServers } from './serverExposure.ts'
 
-/** Stands in for every service at once. */
+/** Returns the same object for every service. */
 const provide = (service: object) => (async () => service) as FindService
 
-/** What is whole, but not as it was published. */
+/** A valid archive, whose digest differs from the published one. */
 const EMPTY_ARCHIVE = `PK\x05\x06${'\0'.repeat(18)}`
 
 const request: LaunchRequest = { version: 'game', gameDirectory: '/instance', java: '/java' }
@@ -110,7 +110,7 @@ test('a server is open to peers at its own port, until it ends or could not be s
   await onLaunchFailure!(future, {})
   expect(peers.unexposePort.mock.calls).toEqual([[25565], [25570]])
 
-  // The next launcher finds it running.
+  // After a restart, the launcher finds the server still running.
   const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => [{ pid: 7, side: 'server', options: request } as GameProcess] })
   const versions = { resolveServerVersion: async () => ({ minecraftVersion: '1.12.2' }) as ResolvedServerVersion }
   await exposeRunningServers(

@@ -4,7 +4,7 @@ import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 import { handleOnlyNotFound, missing } from '../../../files/presence.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
-/** A server cannot make a world or a folder for its mods where the link to one that was deleted still lies. */
+/** Removes links to deleted folders. Otherwise, a server could not create its world or its folder for mods there. */
 export const deadLinks: LaunchMiddleware = {
   name: 'dead-links',
   async onBeforeLaunch({ gameDirectory }, { side }) {

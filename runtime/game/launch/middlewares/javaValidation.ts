@@ -5,7 +5,7 @@ import { JavaServiceKey } from '#shared/services/keys'
 import type { FindService } from '../../../core/services/findService.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 
-/** Finds out whether the Java of the launch can run at all: before it only by its file, as to run it takes time. */
+/** Checks the Java of a launch. Before the launch it only checks the file, as running Java takes time. */
 export function createJavaValidation(findService: FindService): LaunchMiddleware {
   return {
     name: 'java-validation',
@@ -20,7 +20,7 @@ export function createJavaValidation(findService: FindService): LaunchMiddleware
       }
     },
     async onAfterLaunch(exit) {
-      // One that is broken is then installed anew, or asked about, at the next start.
+      // A broken Java is marked as invalid. The next launch then installs one, or asks the user.
       if (hasFailed(exit)) await (await findService(JavaServiceKey)).refreshLocalJava()
     },
   }

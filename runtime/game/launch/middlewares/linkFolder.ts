@@ -7,7 +7,7 @@ import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound } from '../../../files/presence.ts'
 import { rename } from '../../../files/rename.js'
 
-/** Makes `link` lead to `folder`. A real folder in its place is kept under another name. A failure is only logged. */
+/** Creates the link `link` to `folder`. If a real folder is in its place, it is renamed. Errors are only logged. */
 export async function linkFolder(folder: string, link: string, logger: Logger): Promise<void> {
   let stage = 'link'
   try {
@@ -18,7 +18,7 @@ export async function linkFolder(folder: string, link: string, logger: Logger): 
     if (await isLinkTo(link, folder)) return
     if (existing) stage = isLink ? 'relink' : 'after move'
     await replaceBy(link, async (beside) => {
-      // Where the disk cannot have links, all stays as it is.
+      // On a disk without support for links, this throws before anything is changed.
       await linkDirectory(folder, beside)
       if (isLink) await unlink(link)
       else if (existing) await rename(link, (await exists(`${link}.bk`)) ? `${link}${Date.now()}.bk` : `${link}.bk`)

@@ -172,7 +172,7 @@ test('the game is told to keep the packs that are made for another version of it
   const { onBeforeLaunch } = createResourcesLink(getPath, (async () => options) as unknown as FindService, logger)
   const launch = () => onBeforeLaunch(getRequest(), { side: 'client', version } as LaunchPayload, {})
   await launch()
-  // A version of before 1.14 does not say itself which format it wants.
+  // Jars of versions before 1.14 do not contain a pack format.
   expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/fitting.zip', 'file/new.zip'])
   await mkdir(getPath('versions/1.12.2'), { recursive: true })
   await writeFile(getPath('versions/1.12.2/1.12.2.jar'), await createArchive({ 'version.json': { pack_version: { resource: 15, data: 12 } } }))

@@ -3,7 +3,7 @@ import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { LaunchPrecheck } from '../LaunchPrecheck.ts'
 
-/** Unpacks the native files that the game loads. */
+/** Unpacks the game's native files before a launch. */
 export function createNativesCheck(getPath: PathResolver): LaunchMiddleware {
   return {
     name: 'check-natives',

@@ -4,8 +4,8 @@ import { parseJson } from '../../../files/parseJson.ts'
 import { openFileSystem } from '../../../formats/fileSystem/openFileSystem.ts'
 
 /**
- * Tells whether the game takes a resource pack for one of its own version.
- * @param jar of the game, which has said since 1.14 which format it wants
+ * Returns a function that checks whether a resource pack is made for this version of the game.
+ * @param jar path of the game's jar. Since 1.14, it contains the supported pack format
  */
 export async function createPackCheck(jar: string, minecraft: string): Promise<(pack: string) => Promise<boolean>> {
   const format = await readGameFormat(jar).catch(() => undefined)

@@ -17,20 +17,20 @@ import { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { LaunchMiddleware } from '../LaunchMiddleware.ts'
 import { createPackCheck } from './packCompatibility.ts'
 
-/** Brings the packs that an instance uses from the shared folders, and from games with the same settings, into the instance. */
+/** Links packs that an instance uses into its folder, from shared folders and from instances with common options. */
 export function createResourcesLink(getPath: PathResolver, findService: FindService, logger: Logger): LaunchMiddleware {
   async function linkResourcePacks(options: InstanceOptionsServiceMethods, instancePath: string) {
     const { resourcePacks = [] } = await options.getGameOptions(instancePath)
     const names = resourcePacks.map(getFileName).filter((name) => name !== undefined)
     const areThere = await Promise.all(names.map((name) => exists(join(instancePath, 'resourcepacks', name))))
     const missing = names.filter((_, index) => !areThere[index])
-    // Most starts lack none, and need not wait for the disks of other games.
+    // Most launches lack no pack. They need not wait for the disks of other instances.
     if (missing.length === 0) return
     const places = [getPath(), ...(await findSharingGames(options, instancePath))]
     await Promise.all(missing.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError', places)))
   }
 
-  /** Games with the same settings have one list of packs, and each that starts takes off what it does not find, for all of them. */
+  /** Finds instances that share their options with this one. Each removes packs that it does not find from the common list. */
   async function findSharingGames(options: InstanceOptionsServiceMethods, instancePath: string): Promise<string[]> {
     const isSharing = (path: string) => options.isGameOptionsLinked(path).catch(() => false)
     if (!(await isSharing(instancePath))) return []
@@ -39,7 +39,7 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
     return paths.flat()
   }
 
-  /** At its start, the game takes off every pack for another version of it that the player has not allowed there. */
+  /** Allows the packs that are made for other versions. Otherwise, the game disables them at its start. */
   async function allowIncompatiblePacks(options: InstanceOptionsServiceMethods, instancePath: string, { minecraftVersion, inheritances }: ResolvedVersion) {
     const { resourcePacks = [], incompatibleResourcePacks } = await options.getGameOptions(instancePath)
     if (resourcePacks.length === 0) return
@@ -48,9 +48,9 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
     const wanted = new Set(allowed)
     for (const entry of resourcePacks) {
       const name = getFileName(entry)
-      // What cannot be read is no pack to the game either.
+      // The game ignores files that it cannot read as packs.
       const suits = name && (await isCompatible(join(instancePath, 'resourcepacks', name)).catch(() => undefined))
-      // The game also takes off those that are allowed without need.
+      // The game also disables a compatible pack if it is in the list of allowed incompatible ones.
       if (suits === false) wanted.add(entry)
       else if (suits) wanted.delete(entry)
     }
@@ -95,7 +95,7 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
   }
 }
 
-/** The file that an entry of the game's options means. Entries such as "vanilla" or "mod:pack" mean none. */
+/** Returns the file name in an entry of the game's list of packs. Undefined for built-in packs such as "vanilla" or "mod:pack". */
 function getFileName(entry: string): string | undefined {
   const name = entry.replace(/^file\//, '')
   const isFile = name !== entry || !entry.includes('/')

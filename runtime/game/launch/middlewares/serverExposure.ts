@@ -8,16 +8,16 @@ import type { VersionService } from '../../versions/VersionService.ts'
 import type { LaunchMiddleware, LaunchPayload } from '../LaunchMiddleware.ts'
 import type { LaunchService } from '../LaunchService.ts'
 
-/** Of the newest version in the table, for all that came later. */
+/** Protocol of the newest version in the table. Used for all later versions. */
 const LATEST_PROTOCOL = 765
 
 type Peers = Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'>
 type GetProperties = InstanceOptionsServiceMethods['getServerProperties']
 
 /**
- * Lets peers join a server for as long as it runs.
- * @param getPeers gives nothing while nobody uses the multiplayer view
- * @param getProperties what the server of an instance is set to
+ * Lets friends join a server while it is running.
+ * @param getPeers returns undefined while the multiplayer page has not been used
+ * @param getProperties reads the server.properties of an instance
  */
 export function createServerExposure(getPeers: () => Promise<Peers | undefined>, getProperties: GetProperties): LaunchMiddleware {
   const exposedPorts = new WeakMap<LaunchPayload, number>()
@@ -38,7 +38,7 @@ export function createServerExposure(getPeers: () => Promise<Peers | undefined>,
   }
 }
 
-/** Lets peers join also the servers that have outlived the last launcher. */
+/** Lets friends also join servers that an earlier launcher has started. */
 export async function exposeRunningServers(
   launch: Pick<LaunchService, 'getGameProcesses'> & EventEmitter,
   versions: Pick<VersionService, 'resolveServerVersion'>,

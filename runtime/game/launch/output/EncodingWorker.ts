@@ -1,10 +1,10 @@
 import type { InjectionKey } from '../../../core/registry/ObjectFactory.ts'
 
-/** Reads text in the encodings that games and systems use, on a thread of its own. */
+/** Detects and decodes the text encodings that games and systems use, on a separate thread. */
 export interface EncodingWorker {
-  /** @param encoding a name that `guessEncodingByBuffer` gave, or null for UTF-8 */
+  /** @param encoding result of `guessEncodingByBuffer`, or null for UTF-8 */
   decode(buffer: Uint8Array, encoding: string | null): Promise<string>
-  /** The encoding that the bytes seem to have; null when they could have any. */
+  /** Returns the most likely encoding. Null if the bytes are the same in every encoding. */
   guessEncodingByBuffer(buffer: Uint8Array): Promise<string | null>
 }
 

@@ -1,23 +1,23 @@
 import { isAscii } from 'node:buffer'
 import type { EncodingWorker } from './EncodingWorker.ts'
 
-/** How many bytes outside of ASCII make a guess sure enough to be kept. */
+/** Number of non-ASCII bytes after which the detected encoding is final. */
 const ENOUGH_EVIDENCE = 100
-/** How much is held back at most, should no character seem to end. */
+/** Maximum number of bytes that are held back while a character seems to be incomplete. */
 const MAX_CARRIED = 4096
 
-/** Turns the output of one program into text, in the encoding that the output itself shows. */
+/** Decodes the output of a program. Detects the encoding from the output itself. */
 export class OutputDecoder {
   private encoding: string | null = null
   private evidence = Buffer.alloc(0)
 
-  /** @param onFailure hears about output that the worker cannot decode; it is read as UTF-8 */
+  /** @param onFailure called when the worker cannot decode some output, which is then read as UTF-8 */
   constructor(
     private readonly worker: EncodingWorker,
     private readonly onFailure: (error: unknown) => void,
   ) {}
 
-  /** The texts of one stream, chunk by chunk. The stream waits while a chunk is decoded. */
+  /** Decodes a stream chunk by chunk. The stream is paused while a chunk is decoded. */
   async *read(stream: AsyncIterable<Buffer>): AsyncGenerator<string> {
     let carried = Buffer.alloc(0)
     for await (const chunk of stream) {
@@ -30,7 +30,7 @@ export class OutputDecoder {
   }
 
   async decode(bytes: Buffer): Promise<string> {
-    // Most games print nothing else. It reads the same in every encoding, and needs no thread.
+    // Most games print only ASCII, which is the same in every encoding. It needs no worker.
     if (isAscii(bytes)) return bytes.toString('latin1')
     try {
       await this.learn(bytes)
@@ -41,7 +41,7 @@ export class OutputDecoder {
     }
   }
 
-  /** The first telling text is often just the user's name in a path, which may be too short to judge by. */
+  /** Detects the encoding from all non-ASCII output so far. The first piece is often just the user's name in a path, and too short. */
   private async learn(bytes: Buffer) {
     if (this.evidence.filter((byte) => byte >= 0x80).length >= ENOUGH_EVIDENCE) return
     this.evidence = Buffer.concat([this.evidence, bytes])
@@ -49,9 +49,9 @@ export class OutputDecoder {
   }
 }
 
-/** Where a chunk can be cut without tearing a character apart, whatever the encoding. */
+/** Returns the position at which a chunk can be cut without splitting a character, in any encoding. */
 function findEndOfWholeCharacters(bytes: Buffer): number {
-  // Bytes below "0" (line ends, blanks, most punctuation) are never a part of a longer character.
+  // Bytes below "0" (line breaks, spaces, most punctuation) are never part of a multi-byte character.
   let end = bytes.length
   while (end > 0 && bytes[end - 1] >= 0x30) end--
   return isAscii(bytes.subarray(end)) || bytes.length - end > MAX_CARRIED ? bytes.length : end

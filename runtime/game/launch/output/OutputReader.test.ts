@@ -30,7 +30,7 @@ test('the signs in the output are found in whole lines, however it is cut', () =
   expect(endless.crashReport).toMatch(/^Failed/)
 })
 
-/** What games have written until they ended, as each loader and the configuration of the makers form it. */
+/** Reads the complete output of a game. There is one for each mod loader and log format. */
 const readLog = (name: string) => readFileSync(join(import.meta.dirname, 'logs', `${name}.txt`), 'utf8')
 
 test.each([

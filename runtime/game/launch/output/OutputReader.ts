@@ -1,4 +1,4 @@
-/** Printed once the game shows its window, or a server loads its world. Each generation of the game has its own. */
+/** Printed when the game shows its window, or a server loads its world. The text depends on the game's version. */
 const READY_MARKERS = [
   'Missing metadata in pack',
   'Registering resource reload listener',
@@ -7,34 +7,34 @@ const READY_MARKERS = [
   'OpenAL initialized.',
   ' Preparing level ',
 ]
-/** From here on, the output tells why the game failed. Each loader puts something else before it. */
+/** The output from this text on explains the crash. Mod loaders print different text before it. */
 const CRASH = /---- Minecraft Crash Report ----|Failed to start the minecraft server|FAILED TO BIND TO PORT/
-/** A crash of Java itself. After the player has left the game, it is harmless: graphics drivers can fail as the window closes. */
+/** A crash of Java itself. Ignored after the user has left the game, as graphics drivers can crash while the window closes. */
 const JAVA_CRASH = /(# )?(A fatal error has been detected by|There is insufficient memory for) the Java Runtime/
-/** As games, servers and mod loaders say it. What follows the name of the file is not part of it. */
+/** Path of the crash report, as games, servers and mod loaders print it. Text after the file name is ignored. */
 const CRASH_LOCATION = /crash report (?:has been )?saved to:?(?: #@!@#)?(.*\.txt|.*)/i
-/** Old versions of Forge print such a report of their loading screen at each start, and go on. */
+/** Old versions of Forge print a crash report about their loading screen at each start, but continue. */
 const HARMLESS_REPORT = 'Loading screen debug info'
-/** When its window takes long to close, the game reports that as a crash, names the file, and closes all the same. */
+/** If closing the window takes long, the game reports a crash and names the file, but closes normally. */
 const SLOW_CLOSE = /^\s*Description: Client shutdown\s*$/
-/** How the game itself names the file, in the same breath as the report. The world names its own in other words. */
+/** The game prints this before the file name of such a report. A crash of the world is reported in other words. */
 const GAME_CRASHED = 'Game crashed!'
-/** What the game says once the player has left it, before it saves the world and closes its window. */
+/** Printed when the user has left the game, before the world is saved and the window closes. */
 const LEFT = /(^|[\]):] |CDATA\[)Stopping!(\]\]>|\s*$)/
-/** What stands before the words of a player: "[CHAT]" on their own screen, and a name in the log of a server. */
+/** Text before a player's message: "[CHAT]" in the log of a client, the player's name in the log of a server. */
 const SPEAKER = /\[CHAT\]|<[^<>="]+> |\* \S+ /
-/** In XML, who writes stands a line above the message. */
+/** In XML output, the thread and level are in the line above the message. */
 const XML_EVENT = /<(\w+:)?Event\b/
 const XML_MESSAGE = /<(\w+:)?Message>/
 
 const MAX_CRASH_REPORT = 1024 * 1024
 const MAX_LINE = 64 * 1024
 
-/** Finds in the output of a game what the launcher has to know. */
+/** Reads from a game's output whether the game is ready, was left by the user, or has crashed. */
 export class OutputReader {
   isReady = false
   isLeft = false
-  /** What the game printed from the last crash marker on. */
+  /** Output of the game since the last crash marker. */
   crashReport = ''
   crashReportLocation = ''
   private isClosingSlowly = false
@@ -44,7 +44,7 @@ export class OutputReader {
   read(text: string): void {
     if (this.crashReport) this.crashReport += text.slice(0, MAX_CRASH_REPORT - this.crashReport.length)
 
-    // The unfinished line is looked at now and again with what follows: the game may wait or end in the middle of it.
+    // Checks an unfinished line now, and again with the text that follows: the game may pause or end in the middle of a line.
     const lines = (this.unfinishedLine + text).split('\n')
     this.unfinishedLine = lines.at(-1)!.slice(-MAX_LINE)
     for (const [i, line] of lines.entries()) {
@@ -66,7 +66,7 @@ export class OutputReader {
     }
   }
 
-  /** Finds what the program says itself. */
+  /** Searches a line for text of the program itself. Ignores messages of players. */
   private find(pattern: RegExp, line: string): RegExpExecArray | undefined {
     const match = pattern.exec(line)
     if (!match) return undefined
@@ -76,8 +76,8 @@ export class OutputReader {
 }
 
 /**
- * The game also writes down what players say, and how they call things. All that comes as mere news of the thread that runs the
- * world: of a crash, that tells as an error, or by the program's own output.
+ * Whether the text after `head` may come from a player. The game also logs chat messages, and names that players have given to
+ * things, as INFO from the server's thread. A crash is logged as an error, or printed to standard output.
  */
 function isSpeech(head: string): boolean {
   const isNewsOfWorld = head.includes('Server thread') && /\bINFO\b/.test(head) && !/["[]STDOUT/.test(head)

@@ -2,7 +2,7 @@ import { isAscii } from 'node:buffer'
 import iconv from 'iconv-lite'
 import { detect } from 'jschardet'
 
-/** What systems write to consoles and log files. Among more candidates, short texts are mistaken more often. */
+/** Encodings that systems use for consoles and log files. With more candidates, short texts would be detected wrongly more often. */
 const CANDIDATES =
   'ascii utf-8 utf-8-sig gb18030 big5hkscs cp932 euc_jis_2004 cp949 cp874 cp1250 cp1251 cp1252 cp1253 cp1254 cp1255 cp1256 ' +
   'cp1257 cp1258 koi8-r cp437 cp737 cp775 cp850 cp852 cp857 cp866'
@@ -10,13 +10,13 @@ const CANDIDATES =
 const SAMPLE_SIZE = 512 * 128
 const LINE_FEED = 0x0a
 const ESCAPE = 0x1b
-/** "§" on Windows, where letters have one byte each. The game begins its colours with it, and a small letter or a digit follows. */
+/** Code of "§" in single-byte encodings of Windows. The game's colour codes consist of "§" and one of `COLOUR_NAMES`. */
 const COLOUR = 0xa7
 const COLOUR_NAMES = Buffer.from('0123456789abcdefklmnor')
 
-/** The encoding that the bytes seem to have; null when they could have any, as plain ASCII does. */
+/** Returns the most likely encoding. Null if the bytes are the same in every encoding, as plain ASCII is. */
 export function guessEncodingByBuffer(bytes: Uint8Array): string | null {
-  // Colours in the output must not make it look like no text at all, or like that of another language.
+  // Colour codes are replaced, as they would falsify the detection.
   const lines = takeTellingLines(bytes)
   const isColour = (byte: number, index: number) => byte === COLOUR && !(lines[index - 1]! >= 0x80) && COLOUR_NAMES.includes(lines[index + 1]!)
   const sample = lines.map((byte, index) => (byte === ESCAPE || isColour(byte, index) ? 0x20 : byte))
@@ -27,13 +27,13 @@ export function guessEncodingByBuffer(bytes: Uint8Array): string | null {
   return { ibm866: 'cp866', big5: 'cp950' }[name] ?? name
 }
 
-/** Text in an encoding of any name that is known here, else read as UTF-8. */
+/** Decodes text. An unknown encoding is read as UTF-8. */
 export function decode(bytes: Uint8Array, encoding: string | null): string {
   const name = encoding === 'xmaccyrillic' ? 'maccyrillic' : (encoding ?? 'utf8')
   return iconv.decode(toBuffer(bytes), iconv.encodingExists(name) ? name : 'utf8')
 }
 
-/** The first lines that are not plain ASCII. A log is English for the most part, which hides the language of the rest. */
+/** Returns the first lines with non-ASCII characters. Most of a log is English, which would hide the language of the rest. */
 function takeTellingLines(bytes: Uint8Array): Buffer {
   const lines: Uint8Array[] = []
   let size = 0

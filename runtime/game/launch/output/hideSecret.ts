@@ -1,4 +1,4 @@
-/** Leaves a secret out of texts that follow each other, even where it is cut in two. */
+/** Replaces a secret in consecutive pieces of text, even if it is split between two of them. */
 export async function* hideSecret(texts: AsyncIterable<string>, secret: string | undefined): AsyncGenerator<string> {
   if (!secret) {
     yield* texts
@@ -13,7 +13,7 @@ export async function* hideSecret(texts: AsyncIterable<string>, secret: string |
   if (held) yield held
 }
 
-/** How many characters at the end of the text may be the beginning of the secret. */
+/** Number of characters at the end of the text that may be the beginning of the secret. */
 function countPossibleBeginning(text: string, secret: string): number {
   let count = Math.min(text.length, secret.length - 1)
   while (!text.endsWith(secret.slice(0, count))) count--

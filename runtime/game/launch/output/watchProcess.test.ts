@@ -60,7 +60,7 @@ test('a game that suddenly writes much does not wait for its reader, however lit
   await sleep(300)
   const begin = performance.now()
   await pipeline(Readable.from(Array(10_000).fill('x'.repeat(99) + '\n')), stdout)
-  // With a rest after each piece it takes 49 s.
+  // With a pause after each chunk, this would take 49 s.
   expect(performance.now() - begin).toBeLessThan(10_000)
 })
 
@@ -72,7 +72,7 @@ test.each([
   ['[Render thread/INFO]: Stopping!\n---- Minecraft Crash Report ----', 5],
   ['[Render thread/INFO]: [CHAT] <Robin> : Stopping!', 5],
   ['[Server thread/INFO]: Stopping server', 5],
-  // As on the error screen of Forge, which the player closes.
+  // Forge prints this before its error screen, which the user then closes.
   ['Crash report saved to ./crash-reports/crash-fml.txt\n[Render thread/INFO]: Stopping!', 5],
 ])('who leaves a game is told of no crash, whatever its graphics driver does at the end: %s', async (line, code) => {
   const watcher = createMinecraftProcessWatcher(spawn(process.execPath, ['-e', `console.log(process.argv[1]); process.exitCode = 5`, line]))

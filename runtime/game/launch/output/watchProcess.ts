@@ -5,50 +5,50 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { isSystemError } from '../../../files/presence.ts'
 import { OutputReader } from './OutputReader.ts'
 
-/** How a game ended. */
+/** Describes how a game has ended. */
 export interface ProcessExit {
-  /** Never 0 after a crash, always 0 when the player has left the game; null when a signal ended the process. */
+  /** Exit code. Not 0 after a crash, 0 if the user has left the game, null if a signal ended the process. */
   code: number | null
   signal: NodeJS.Signals | null
-  /** The crash report that the game printed, "" when it printed none. */
+  /** Crash report that the game has printed, or "". */
   crashReport: string
-  /** The file of the crash report, "" when the game named none. */
+  /** Path of the crash report's file, as the game has printed it, or "". */
   crashReportLocation: string
 }
 
 interface GameProcessEvents {
   'minecraft-stdout': [text: string]
   'minecraft-stderr': [text: string]
-  /** The window of the game, or the world of a server, is there. Sent at most once. */
+  /** The game has shown its window, or a server has started to load its world. Emitted at most once. */
   'minecraft-window-ready': []
-  /** The process has ended and all of its output has been reported. */
+  /** The process has ended, and all of its output has been reported. */
   'minecraft-exit': [exit: ProcessExit]
   /** The process could not be started or ended. */
   error: [error: Error]
 }
 
-/** Turns a stream of bytes into texts. */
+/** Decodes a stream to text. */
 type ReadText = (stream: Readable) => AsyncIterable<string>
 
 const readUtf8: ReadText = (stream) => stream.setEncoding('utf-8')
 
-/** In characters for each millisecond. A mod that fails in a loop writes more: then the game is to wait, and not every window. */
+/** Maximum speed of the output, in characters per ms. A game that prints more has to wait, so that windows stay responsive. */
 const MAX_SPEED = 3000
-/** What a game may write at once. To read it any later than its errors would mix up their order. */
+/** Number of characters that a game can print at once without waiting. A pause would mix up the order of output and errors. */
 const MAX_BURST = 4 * 1024 * 1024
 
 /**
- * For how long output may gather, in milliseconds. A game can write hundreds of lines in a second, which nobody reads one by one,
- * and each piece costs time: here, and in the windows that show it.
+ * Maximum time during which output is collected, in ms. A game can print hundreds of lines per second, and each chunk costs time,
+ * here and in the windows that show it.
  */
 const REST = 200
-/** How much may gather, in characters. Some systems hold 8 KB for a reader, and a game that writes more has to wait. */
+/** Amount of output that is collected at most, in characters. Some systems buffer only 8 KB, and then the game has to wait. */
 const MAX_GATHERED = 2048
 
-/** For how long the output of a process that has ended must be silent to be given up. */
+/** Time without output, in ms, after which the streams of an ended process are closed. */
 const QUIET_TIME = 1000
 
-/** Follows a running game or server by its output. */
+/** Reports the output, state and end of a running game or server. */
 export function createMinecraftProcessWatcher(
   process: ChildProcess,
   emitter = new EventEmitter<GameProcessEvents>(),
@@ -59,7 +59,7 @@ export function createMinecraftProcessWatcher(
 
   const isRunning = () => process.exitCode === null && process.signalCode === null
 
-  /** @param isLate whether what the other stream has until then comes first, as what led to an error does */
+  /** @param isLate whether to report text only after the pause. The other stream comes first then, as it may explain an error */
   async function follow(stream: Readable | null, report: (text: string) => void, isLate = false) {
     if (!stream) return
     let ahead = 0
@@ -73,7 +73,7 @@ export function createMinecraftProcessWatcher(
         ahead = Math.max(ahead - time * MAX_SPEED, 0) + text.length
         lastRead = now
         const excess = Math.max(ahead - MAX_BURST, 0)
-        // What came first during a rest is a piece of its own, however much has gathered behind it.
+        // The first chunk after a pause is small, however much is waiting. So the speed is taken from two chunks.
         const speed = (last.length + text.length) / (last.time + time)
         last = { time, length: text.length }
         const pause = excess / MAX_SPEED || (isLate || isRunning() ? Math.min(REST, MAX_GATHERED / speed) : 0)
@@ -96,10 +96,10 @@ export function createMinecraftProcessWatcher(
     follow(process.stderr, (text) => emitter.emit('minecraft-stderr', text), true),
   ])
 
-  /** Programs that the game has started, such as a browser, can hold its output open long after its end. */
+  /** Closes the streams if no output has arrived. Programs that the game has started, such as a browser, can hold them open. */
   function giveUpIfQuiet() {
     const streams = [process.stdout, process.stderr]
-    // Output waits while an earlier piece is decoded, for which a thread may have to start.
+    // Unread output may be waiting because an earlier chunk is still being decoded, for which the worker may have to start first.
     if (!hasHeard && !streams.some((stream) => stream?.readableLength)) streams.forEach((stream) => stream?.destroy())
     hasHeard = false
   }
@@ -107,15 +107,15 @@ export function createMinecraftProcessWatcher(
   process.on('error', (error) => emitter.emit('error', error))
   process.on('exit', async (code, signal) => {
     hasHeard = false
-    // Timers come before streams are read: after a busy second, what has arrived meanwhile gets its turn first.
+    // Node runs timers before it reads streams. With `setImmediate`, output that has arrived during a busy second is read first.
     const quietTimer = setInterval(() => setImmediate(giveUpIfQuiet), QUIET_TIME)
     await allRead
     clearInterval(quietTimer)
     const { crashReport, crashReportLocation, isLeft } = output
     let end = { code, signal }
-    // The game ends with 0 even after some crashes, and a server always does.
+    // The game exits with 0 even after some crashes, and a server does so after every crash.
     if (crashReport || crashReportLocation) end.code ||= 1
-    // Graphics drivers can fail as the window closes, when the world is saved and the player has left.
+    // Graphics drivers can crash while the window closes. The user has left the game then, and the world is saved.
     else if (isLeft) end = { code: 0, signal: null }
     emitter.emit('minecraft-exit', { ...end, crashReport, crashReportLocation })
   })

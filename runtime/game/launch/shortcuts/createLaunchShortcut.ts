@@ -7,7 +7,7 @@ import { fetchPicture } from '../../../core/media/fetchPicture.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists } from '../../../files/presence.ts'
 
-/** Writes a shortcut that starts an instance without the launcher's window. */
+/** Creates a shortcut that starts an instance without the launcher's window. */
 export async function createLaunchShortcut(app: LauncherApp, options: LaunchShortcutOptions): Promise<void> {
   const { icon: iconUrl, instancePath, userId } = options
   const isWindows = app.platform.os === 'windows'
@@ -15,13 +15,13 @@ export async function createLaunchShortcut(app: LauncherApp, options: LaunchShor
   const picture = iconUrl && (await fetchPicture(app.protocol, iconUrl))
   if (picture) await writeFile(icon, isWindows ? await toIcon(picture).catch(() => picture) : picture)
 
-  // Without its ending, the desktop would not know what the file is.
+  // Without this extension, the desktop does not recognise the file as a shortcut.
   const ending = isWindows ? '.lnk' : '.desktop'
   const destination = resolve(options.destination)
   const path = destination.toLowerCase().endsWith(ending) ? destination : destination + ending
   await makeFolder(dirname(path))
   const isCreated = await app.shell.createShortcut(path, {
-    // Some desktops leave out an empty word. One that is no account's id stands for the first account.
+    // Some desktops drop an empty argument. "anybody" is no account's id, and so stands for the first account.
     args: ['launch', userId || 'anybody', instancePath],
     icon: (await exists(icon)) ? icon : undefined,
   })

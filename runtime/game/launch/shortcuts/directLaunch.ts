@@ -24,12 +24,12 @@ import { kFindService } from '../../../core/services/findService.ts'
 import { isSamePath } from '../../../files/isSamePath.ts'
 import { findMoved } from '../../../files/movedGames.ts'
 
-/** How long the game waits for the renewal of the account, which has no window with a way to skip it. In milliseconds. */
+/** Timeout for refreshing the account, in ms. There is no window in which the user could skip it. */
 const REFRESH_TIMEOUT = 20_000
 
 /**
- * @param reason names the texts with which a page explains it
- * @param account whom they are about: there may be others who could play
+ * @param reason key of the texts that explain the error
+ * @param account user name of the affected account, as the user may have several
  */
 class DirectLaunchError extends InternalError {
   constructor(
@@ -43,8 +43,8 @@ class DirectLaunchError extends InternalError {
 }
 
 /**
- * Starts an instance as the launch button does, without anybody touching a window.
- * @param storedPath where the instance was when the shortcut was made
+ * Starts an instance like the launch button, but without a window.
+ * @param storedPath path of the instance when the shortcut was created
  */
 export async function directLaunch(app: LauncherApp, userId: string, storedPath: string): Promise<void> {
   const findService = await app.registry.get(kFindService)
@@ -79,24 +79,24 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
     if (isSignInOver(error)) {
       throw new DirectLaunchError('shortcutWithEndedSignIn', 'The sign-in of the account has ended', error, account.username)
     }
-    // Without a network the game starts, too, and can be played alone.
+    // Without a network, the game still starts, and can be played alone.
     app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
   })
-  // While the game runs, another player of the account may be chosen.
+  // Copied, as the user may select another game profile of the account while the game runs.
   const user = { ...account }
 
   const wantedPath = await findMoved(storedPath)
   const instances = Object.values((await instanceService.getSharedInstancesState()).all)
-  // Players write shortcuts, too.
+  // Users also write shortcuts by hand, so the path may be written differently.
   const instance = instances.find(({ path }) => isSamePath(path, wantedPath))
   if (!instance) throw new DirectLaunchError('shortcutWithoutInstance', 'Instance not found')
   const instancePath = instance.path
 
-  // Who sees no window yet clicks again. Two games would write the same files, and servers let only one of them in.
+  // Users click again while no window is visible. A second game would write the same files, and servers would reject it.
   const games = (await launchService.getGameProcesses()).filter(({ side, options }) => side === 'client' && options.gameDirectory === instancePath)
   if (games.some(({ options }) => options.user?.selectedProfile === user.selectedProfile)) return
 
-  // Without its mods, the game would take their blocks out of the worlds for good.
+  // If a mod were missing, the game would permanently remove the mod's blocks from its worlds.
   if (await instanceInstallService.hasOpenInstall(instancePath)) {
     throw new DirectLaunchError('shortcutWithoutFiles', 'The files of the instance are not all installed')
   }
@@ -127,7 +127,7 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
   if (!request.skipAssetsCheck) {
     const { index, assets } = await diagnoseService.diagnoseAssets(version)
     if (index || assets.length) {
-      // The player can cancel this among the tasks.
+      // The user can cancel this task in the list of tasks.
       await installService.installAssetsForVersion(version.id).catch((error) => {
         throw new DirectLaunchError('shortcutWithoutFiles', 'The missing assets were not installed', error)
       })

@@ -4,7 +4,7 @@ import type { Logger } from '../../../core/logs/Logger.ts'
 import { LaunchService } from '../LaunchService.ts'
 import { directLaunch } from './directLaunch.ts'
 
-/** Lets shortcuts start a game: `launch <userId> <instancePath>` on the command line, also of a launcher that runs. */
+/** Starts a game for `launch <userId> <instancePath>` on the command line, also of a second launcher. Shortcuts use it. */
 export function pluginDirectLaunch(app: LauncherApp) {
   const logger = app.getLogger('DirectLaunch')
   const starting = new Set<string>()
@@ -15,7 +15,7 @@ export function pluginDirectLaunch(app: LauncherApp) {
     await handleDirectLaunch(app, logger, args).finally(() => starting.delete(request))
   }
 
-  // The main window is in the way of a game that is about to show its own.
+  // The main window is not opened, as it would be in the way of the game's window.
   if (getLaunchArguments(process.argv).length > 0) app.deferredWindowOpen = true
   void app.waitEngineReady().then(async () => {
     await handle(process.argv)
@@ -24,12 +24,12 @@ export function pluginDirectLaunch(app: LauncherApp) {
   app.on('second-instance', handle)
 }
 
-/** @returns the user id and the instance path, or nothing when the arguments ask for no launch */
+/** @returns the user id and the path of the instance, or an empty list if the arguments do not ask for a launch */
 export function getLaunchArguments(args: string[]): string[] {
-  // The first argument is the program itself, whatever its name.
+  // The first argument is the program itself, which may have the name "launch".
   const position = args.indexOf('launch', 1)
   const values = args.slice(position + 1, position + 3)
-  // Shortcuts that were made before anybody signed in may name no account.
+  // Shortcuts that were created before the first sign-in may have an empty user id.
   return position > 0 && values[1] ? values : []
 }
 

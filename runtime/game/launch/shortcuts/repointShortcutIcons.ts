@@ -5,7 +5,7 @@ import { getMovedPath } from '../../../files/movedGames.ts'
 import { readdirIfPresent } from '../../../files/presence.ts'
 import { replaceFile } from '../../../files/replaceFile.ts'
 
-/** Shortcuts find a game that has moved, but desktops would not find its picture, which lies with the game. */
+/** Updates the icon paths of shortcuts after instances have moved. The shortcuts themselves still find their instance. */
 export async function repointShortcutIcons(desktop: string, before: string, now: string): Promise<void> {
   if (process.platform === 'win32') await repointWindowsIcons(desktop, before, now)
   const shortcuts = (await readdirIfPresent(desktop)).filter((name) => name.endsWith('.desktop'))

@@ -6,8 +6,8 @@ import java.nio.file.Paths;
 import java.security.MessageDigest;
 
 /**
- * Writes a file of names in the form that a digest asks for. The library for such files is that of the installer's own
- * program, which knows several forms; nothing else tells which of them is wanted.
+ * Converts mappings into the format that has the given digest. The installer's own library knows several formats, and
+ * nothing but the digest tells which one is wanted.
  */
 public final class Main {
     public static void main(String[] arguments) throws Exception {

@@ -59,25 +59,25 @@ public final class MultiJarLauncher extends OutputStream {
         System.exit(0);
     }
 
-    /** Programs bring different versions of the same libraries, so each gets a class loader of its own. */
+    /** Gives each program its own class loader, as programs bring different versions of the same libraries. */
     private static void run(String[] program) throws Exception {
         List<URL> classPath = new ArrayList<>();
         for (String path : program[0].split(File.pathSeparator)) classPath.add(new File(path).toURI().toURL());
         ClassLoader platform = ClassLoader.getSystemClassLoader().getParent();
         ClassLoader loader = new URLClassLoader(classPath.toArray(new URL[0]), platform);
-        // Libraries look here for their parts.
+        // Some libraries load their parts through the thread's context class loader.
         Thread.currentThread().setContextClassLoader(loader);
         String[] arguments = Arrays.copyOfRange(program, 2, program.length);
         loader.loadClass(program[1]).getMethod("main", String[].class).invoke(null, (Object) arguments);
     }
 
-    /** A launcher that was killed must not leave anybody behind who writes to its files. */
+    /** Ends Java when the launcher closes the input, or is killed: the programs would go on writing its files. */
     private static void endWithLauncher(BufferedReader input) {
         Thread watcher = new Thread(() -> {
             try {
                 while (input.read() >= 0) {}
             } catch (IOException ignored) {
-                // Broken off counts as closed.
+                // An error while reading counts as a closed input, too.
             }
             Runtime.getRuntime().halt(1);
         });
