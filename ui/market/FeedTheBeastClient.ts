@@ -4,7 +4,7 @@ import { readJson } from '#shared/network/readJson'
 import { FTB_MODPACKS } from '#shared/network/services'
 
 interface FTBSearchResult {
-  /** The ids of modpacks; missing when there are none. */
+  /** Ids of modpacks. Missing when nothing was found. */
   packs?: number[]
 }
 
@@ -23,9 +23,9 @@ const VERSION: Blank<FTBVersionManifest> = {
   files: [{ path: '', name: '', sha1: '', size: 0 }],
 }
 
-/** Asks for the modpacks of Feed The Beast. */
+/** Client for the modpacks of Feed The Beast. */
 export class FeedTheBeastClient {
-  /** @param endpoints the addresses of the service, to be tried in this order */
+  /** @param endpoints the service's base URLs, tried in this order */
   constructor(private readonly endpoints = FTB_MODPACKS) {}
 
   searchModpacks({ keyword = '' }: { keyword?: string } = {}, signal?: AbortSignal) {
@@ -48,14 +48,14 @@ export class FeedTheBeastClient {
     return (await this.read<{ content: string }>(`${getVersionPath(request)}/changelog`)).content
   }
 
-  /** What is not there, or no longer, comes as an answer like any other. */
+  /** Missing modpacks are reported by a field of the answer, not by an HTTP error. */
   private async readManifest(path: string, signal?: AbortSignal) {
     const manifest = await this.read<{ status?: string }>(path, signal)
     if (manifest.status === 'error') throw new Error(`Fail to get manifest for ${path.slice(1).replace('/', ' ')}`)
     return manifest
   }
 
-  /** The service has moved once. An address that it has left answers with a web page, or not at all. */
+  /** Tries all endpoints: the service has moved once, and its old address answers with a web page or not at all. */
   private async read<Answer>(path: string, signal?: AbortSignal): Promise<Answer> {
     let failure: unknown
     for (const endpoint of this.endpoints) {

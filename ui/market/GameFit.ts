@@ -2,49 +2,49 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { getLatestVersion } from '#shared/versions/versionOrder'
 import { getModrinthLoaders } from './loaders.ts'
 
-/** What suits a game: files for this version of it, and for one of these mod loaders. What is empty does not matter. */
+/** The game version and mod loaders that files have to be for. An empty value does not restrict a search. */
 export interface GameFit {
   minecraft: string
-  /** By Modrinth's names. */
+  /** Modrinth's names of the mod loaders. */
   loaders: string[]
 }
 
-/** What a file was published for. */
+/** The game versions and mod loaders that a file is for. */
 export interface Suitability {
   gameVersions: string[]
-  /** By Modrinth's names. */
+  /** Modrinth's names of the mod loaders. */
   loaders: string[]
 }
 
-/** The loaders that a game can be given, by Modrinth's names. */
+/** Mod loaders that can be installed into a game, by Modrinth's names. */
 const KNOWN_LOADERS = ['fabric', 'quilt', 'forge', 'neoforge']
 
-/** @param chosen the loader that the user looks for, which counts for as long as the game has none */
+/** @param chosen the mod loader that the user searches for; ignored when the game has one */
 export function getModFit(runtime: RuntimeVersions, chosen?: string): GameFit {
   const own = getModrinthLoaders(runtime)
   return { minecraft: runtime.minecraft, loaders: own.length ? own : chosen ? [chosen] : KNOWN_LOADERS }
 }
 
-/** The loaders whose files a game runs too, where there are none for its own. */
+/** Other mod loaders whose files the game also runs. Used when there is no file for its own. */
 export function getStandIns({ minecraft, loaders }: GameFit): string[] {
   if (loaders.length !== 1) return []
   if (loaders[0] === 'quilt') return ['fabric']
-  // With the next version of the game the two went separate ways.
+  // Later versions of NeoForge no longer run Forge's mods.
   return loaders[0] === 'neoforge' && minecraft === '1.20.1' ? ['forge'] : []
 }
 
-/** All loaders whose files a game runs. */
+/** All mod loaders whose files a game runs. */
 export const getRunningLoaders = (fit: GameFit) => [...fit.loaders, ...getStandIns(fit)]
 
-/** Whether a game runs a file, by what the file was published for. */
+/** Whether a game runs a file, by the file's versions and mod loaders. */
 export function suitsGame(fit: GameFit, file: Suitability): boolean {
   const hasLoader = !fit.loaders.length || !!shareLoaders(getRunningLoaders(fit), file)
   return hasLoader && file.gameVersions.includes(fit.minecraft)
 }
 
 /**
- * What suits both a game and a file in it, such as all that the file needs. Only what the game leaves open is up to the
- * file, or what the user has picked although the game cannot run it.
+ * The game that a file's dependencies have to suit. If the user has picked a file that the game cannot run, the file's own versions
+ * and mod loaders count.
  */
 export function narrowFit(fit: GameFit, file: Suitability): GameFit {
   const suits = !file.gameVersions.length || file.gameVersions.includes(fit.minecraft)
@@ -55,8 +55,8 @@ export function narrowFit(fit: GameFit, file: Suitability): GameFit {
 }
 
 /**
- * The same game in the versions next to its own that a file names too, the nearest first. They differ so little that authors
- * often mark a library for one of them alone.
+ * `fit` with the other patch versions of the game that the file names, nearest first. They differ so little that authors often
+ * publish a library for only one of them.
  */
 export function getNeighbours(fit: GameFit, { gameVersions }: Suitability): GameFit[] {
   const [line, patch] = splitVersion(fit.minecraft)
@@ -65,13 +65,13 @@ export function getNeighbours(fit: GameFit, { gameVersions }: Suitability): Game
   return neighbours.sort((one, other) => getDistance(one) - getDistance(other)).map((minecraft) => ({ ...fit, minecraft }))
 }
 
-/** Such as "1.20" and 4. */
+/** Splits "1.20.4" into "1.20" and 4. */
 function splitVersion(minecraft: string): [line: string, patch: number] {
   const [major, minor, patch = '0'] = minecraft.split('.')
   return [`${major}.${minor}`, parseInt(patch)]
 }
 
-/** The game as it would be with the loaders that a file names beside those of the game; nothing when there are none. */
+/** `fit` with those loaders of a file that the game cannot run; undefined when there are none. */
 export function getOtherLoaders(fit: GameFit, { loaders }: Suitability): GameFit | undefined {
   const own = getRunningLoaders(fit)
   const others = loaders.filter((name) => !own.includes(name))

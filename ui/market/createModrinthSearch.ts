@@ -13,7 +13,7 @@ interface ModrinthFilter {
 
 type Changing<Values> = { [Name in keyof Values]: MaybeRefOrGetter<Values[Name]> }
 
-/** Reads what is looked for anew for each page of results. */
+/** The search parameters are read again for each page of results. */
 export function createModrinthSearch({
   keyword,
   sort,
@@ -27,7 +27,7 @@ export function createModrinthSearch({
   }
 }
 
-/** What the results must have: of each inner list one, and of the outer list all. Nothing when anything will do. */
+/** Modrinth's search filter as JSON: a result has to match one entry of each inner list. Undefined when nothing is filtered. */
 export function getModrinthFacets({ gameVersion, license, categories = [], loaders = [], projectType, environment }: ModrinthFilter): string | undefined {
   const [client, server] = environment === 'server' ? ['unsupported', 'required'] : ['required', 'unsupported']
   const groups = [

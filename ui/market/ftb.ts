@@ -10,11 +10,11 @@ export const useFTBModpackManifest = (id: MaybeRefOrGetter<number>): CachedFetch
   fetcher: (signal) => ftbClient.getModpackManifest(toValue(id), signal),
 })
 
-/** The modpack versions that the user has installed, from which new instances can be made. */
+/** Installed versions of FTB's modpacks, from which new instances can be made. */
 export function useFTBCache() {
   const cache = useLocalStorage<CachedFTBModpackVersion[]>('cachedFTB', [], { writeDefaults: false })
 
-  /** Each version weighs up to a megabyte. When there is no room for all of them, the oldest goes. */
+  /** Stores a version. Each takes up to 1 MB, so the oldest ones are removed when the local storage is full. */
   function remember(version: CachedFTBModpackVersion) {
     let list = [...cache.value.filter(({ id, parent }) => id !== version.id || parent !== version.parent), version]
     while (list.length > 0 && !hasRoom(list)) list = list.slice(1)

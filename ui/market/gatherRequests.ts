@@ -1,6 +1,6 @@
 import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 
-/** How long a request waits for others, in milliseconds: a page draws all its rows within that time. */
+/** Time, in ms, during which single requests are collected. A page renders all rows of a list within it. */
 const MOMENT = 20
 
 interface Waiting<Item> {
@@ -9,9 +9,9 @@ interface Waiting<Item> {
 }
 
 /**
- * Makes one request of those for single items that come in the same moment, as from the rows of a list.
- * @param fetchOne serves what is alone in its moment
- * @param find finds what was asked for in the answer to a list
+ * Combines requests for single items into one, such as those from the rows of a list.
+ * @param fetchOne used when only one item was requested
+ * @param find finds an item in the answer of `fetchMany`
  */
 export function gatherRequests<Id, Item>(
   fetchOne: (id: Id) => Promise<Item>,

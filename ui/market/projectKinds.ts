@@ -1,7 +1,7 @@
 import { CurseforgeClassId } from '#shared/market/curseforge'
 import type { ModrinthProjectType } from '#shared/market/modrinth'
 
-/** What a project is, by Modrinth's names. Each kind has a folder and a page of its own. */
+/** Kind of a project, by Modrinth's names. */
 export type ProjectKind = ModrinthProjectType | 'world'
 
 const CLASSES: Record<number, ProjectKind | undefined> = {
@@ -12,10 +12,10 @@ const CLASSES: Record<number, ProjectKind | undefined> = {
   [CurseforgeClassId.modpack]: 'modpack',
 }
 
-/** What an instance has no page for is data of the game. Old answers of CurseForge name no class. */
+/** Classes without a page count as data packs. CurseForge may leave out the class. */
 export const getCurseforgeKind = (classId: number | undefined) => (classId ? (CLASSES[classId] ?? 'datapack') : undefined)
 
 const PAGES: Partial<Record<ProjectKind, string>> = { mod: '/mods', resourcepack: '/resourcepacks', shader: '/shaderpacks', world: '/save' }
 
-/** Where players find projects of a kind; empty when no page has them. */
+/** Path of the page with projects of a kind; empty when there is none. */
 export const getPageOf = (kind: ProjectKind | undefined) => (kind && PAGES[kind]) ?? ''

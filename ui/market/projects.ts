@@ -7,7 +7,7 @@ import { type GameFit, getStandIns } from './GameFit.ts'
 import { gatherRequests } from './gatherRequests.ts'
 import { getCurseforgeFileModLoaders, getLoaderTypes } from './loaders.ts'
 
-// What pages look up of single projects. Show it with `useCachedFetch`, or read it once with `getCached`.
+// Requests for single projects. Show the answer with `useCachedFetch`, or read it once with `getCached`.
 
 const getMod = gatherRequests<number, CurseforgeMod>(
   (id) => curseforgeClient.getMod(id),
@@ -26,7 +26,7 @@ export const useCurseforgeProject = (modId: MaybeRefOrGetter<number | undefined>
   fetcher: () => getMod(toValue(modId)!),
 })
 
-/** The files of a project that suit a game, the newest first; all of them when no game is given. */
+/** The files of a project that suit a game, newest first; all files without `fit`. */
 export const useCurseforgeProjectFiles = (modId: MaybeRefOrGetter<number | undefined>, fit?: MaybeRefOrGetter<GameFit>): CachedFetch<CurseforgeFile[]> => ({
   key: () => (toValue(modId) ? getQueryKey(`/curseforge/${toValue(modId)}/files`, describeFit(toValue(fit))) : undefined),
   async fetcher(signal) {
@@ -38,7 +38,7 @@ export const useCurseforgeProjectFiles = (modId: MaybeRefOrGetter<number | undef
       if (!types.length) return ask()
       const own = types.length === 1 ? await ask(types[0]) : []
       if (own.length) return own
-      // CurseForge filters by one loader at most, and old files name none.
+      // CurseForge can only filter by one mod loader, and old files name none.
       return (await ask()).filter((file) => {
         const runsOn = getCurseforgeFileModLoaders(file)
         return !runsOn.length || names.some((name) => runsOn.includes(name))
@@ -47,13 +47,13 @@ export const useCurseforgeProjectFiles = (modId: MaybeRefOrGetter<number | undef
   },
 })
 
-/** @param projectId the project's id or its name in addresses */
+/** @param projectId the project's id or slug */
 export const useCachedModrinthProject = (projectId: MaybeRefOrGetter<string | undefined>): CachedFetch<ModrinthProject> => ({
   key: () => (toValue(projectId) ? `/modrinth/${toValue(projectId)}` : undefined),
   fetcher: () => getProject(toValue(projectId)!),
 })
 
-/** The versions of a project that suit a game, the newest first; all of them when no game is given. */
+/** The versions of a project that suit a game, newest first; all versions without `fit`. */
 export const useModrinthProjectVersions = (projectId: MaybeRefOrGetter<string>, fit?: MaybeRefOrGetter<GameFit>): CachedFetch<ModrinthVersion[]> => ({
   key: () => getQueryKey(`/modrinth/versions/${toValue(projectId)}`, describeFit(toValue(fit))),
   fetcher(signal) {
@@ -68,19 +68,18 @@ export const useModrinthProjectVersions = (projectId: MaybeRefOrGetter<string>, 
 const ANY: GameFit = { minecraft: '', loaders: [] }
 const describeFit = ({ minecraft, loaders } = ANY) => ({ gameVersion: minecraft, loaders: loaders.join() })
 
-/** @param find is asked for the files of some loaders */
+/** @param find returns the files for some mod loaders */
 async function findFitting<File>(fit: GameFit, find: (loaders: string[]) => Promise<File[]>): Promise<File[]> {
   const own = await find(fit.loaders)
   const standIns = getStandIns(fit)
   return own.length || !standIns.length ? own : find(standIns)
 }
 
-/** A project, kept up to date. */
 export function useModrinthProject(projectId: Ref<string>) {
   const cache = inject(kFetchCacheConfig, undefined)?.cache
   const { data, isValidating, error, mutate } = useCachedFetch(useCachedModrinthProject(projectId))
   watch(data, (project) => {
-    // Everybody else looks for it under its id, and not under its name in addresses.
+    // Remove the entry under the project's slug: all other pages look for it under its id.
     if (project && project.slug === projectId.value) cache?.delete(`/modrinth/${project.slug}`)
   })
   return { project: computed(() => data.value), isValidating, error, refresh: () => mutate() }

@@ -1,8 +1,8 @@
 import { useI18n } from 'vue-i18n'
 
 /**
- * Translates the names of a market's categories, as far as there are translations: markets add some now and then.
- * @param group the texts that are named by categories
+ * Translates the names of a market's categories. New categories may lack a translation and keep their names.
+ * @param group key of the group of texts
  */
 export function useCategoryTexts(group: string) {
   const { t, te } = useI18n()

@@ -3,7 +3,7 @@ import type { InjectionKey, Ref } from 'vue'
 
 type MarketSource = 'modrinth' | 'curseforge'
 
-/** The market that the selected instance's pages look into first. */
+/** The market that the pages of the selected instance prefer. */
 export const kInstanceDefaultSource: InjectionKey<Ref<MarketSource>> = Symbol('InstanceDefaultSource')
 
 export const useInstanceDefaultSource = (instancePath: Ref<string>): Ref<MarketSource> =>

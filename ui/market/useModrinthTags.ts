@@ -4,7 +4,7 @@ import { type CachedFetch, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { modrinthClient } from './clients.ts'
 import { useCategoryTexts } from './useCategoryTexts.ts'
 
-/** By what Modrinth sorts its projects. Nothing is fetched before a page asks, and each list is empty until it is there. */
+/** Modrinth's game versions, licenses, categories and mod loaders. They are fetched on first use, and empty until then. */
 export const useModrinthTags = createSharedComposable(() => {
   const [gameVersions, isGameVersionValidating, errorGameVersions] = useList('gameVersions', (signal) => modrinthClient.getGameVersionTags(signal))
   const [licenses, isLicenseValidating, errorLicenses] = useList('licenses', (signal) => modrinthClient.getLicenseTags(signal))

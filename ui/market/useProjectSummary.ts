@@ -7,16 +7,13 @@ import { useCachedModrinthProject, useCurseforgeProject } from './projects.ts'
 
 type Summary = Pick<ProjectEntry, 'icon' | 'title' | 'description' | 'downloadCount' | 'followerCount'>
 
-/**
- * What a market says of a project of which the list only knows that it has it. Empty until it is there, and when nothing
- * can be had.
- */
+/** Summary of a project from a market, for entries that only have its id. Undefined while it loads, and when the market fails. */
 export function useProjectSummary(getEntry: () => ProjectEntry | undefined) {
   const config = inject(kFetchCacheConfig, undefined)
   const { hasCurseforge } = useMarketKeys()
   const summary = shallowRef<Summary>()
 
-  // The list of a market and that of the game may draw a project in the same row.
+  // Entries from a market's search contain the texts already.
   const getUntold = () => {
     const entry = getEntry()
     return entry?.modrinth || entry?.curseforge ? undefined : entry
@@ -44,8 +41,8 @@ const findSummary = (modrinthId?: string, curseforgeId?: number) =>
   modrinthId ? summarizeModrinth(modrinthId) : curseforgeId ? summarizeCurseforge(curseforgeId) : undefined
 
 /**
- * Finds the names that the rows of files have from a market.
- * @param show gets them by the paths of the files
+ * Looks up the titles of installed files at the markets.
+ * @param show receives the titles by the paths of the files
  */
 export function useMarketTitles(getFiles: () => ProjectFile[], show: (titles: ReadonlyMap<string, string>) => void) {
   const config = inject(kFetchCacheConfig, undefined)
@@ -74,7 +71,7 @@ const summarizeCurseforge = (id: number) =>
     ...{ icon: logo?.url ?? '', title: name, description, downloadCount, followerCount: thumbsUpCount },
   }))
 
-/** A project comes with its long description: those of a few hundred rows would leave no room in the cache for anything else. */
+/** Caches only the summary of a project. The long descriptions of a few hundred rows would fill the whole cache. */
 const summarize = <Project>({ key, fetcher }: CachedFetch<Project>, pick: (project: Project) => Summary): CachedFetch<Summary> => ({
   key: () => `${toValue(key)}/summary`,
   fetcher: async (signal) => pick(await fetcher(signal)),

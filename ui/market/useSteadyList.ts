@@ -1,42 +1,41 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 
-/** So long, in milliseconds, the slowest market keeps the others waiting. */
+/** Time, in ms, after which results are shown without those of slower markets. */
 const PATIENCE = 1000
 
 /**
- * A list that several markets fill, each in its own time. Nothing in it moves from under the pointer: it waits a moment
- * for all of them, and what comes later follows what is there.
+ * Results of several markets, in an order that does not change under the mouse pointer: late ones are appended.
  *
- * @param question what the list answers: with another one, it begins anew
+ * @param question the search parameters; when they change, the list starts anew
  */
 export function useSteadyList<Item extends { id: string }>(
   items: Readonly<Ref<Item[]>>,
   isAwaited: Readonly<Ref<boolean>>,
   question: Readonly<Ref<unknown>>[] = [],
 ): { items: Readonly<Ref<Item[]>>; answered: Readonly<Ref<string>>; isAnswered: Readonly<Ref<boolean>> } {
-  /** The list that was shown last, in the order in which the markets gave it. */
+  /** Value of `items` that was shown last, in the markets' order. */
   let source = isAwaited.value ? [] : items.value
   const shown = shallowRef(source)
   const getQuestion = () => JSON.stringify(question.map(({ value }) => value))
-  /** What the list answers that is shown. The next question may have been asked already. */
+  /** Search parameters of the shown list, as JSON. The next search may have started already. */
   const answered = ref(getQuestion())
 
   const { isPending: mayWait, start } = useTimeoutFn(() => {}, PATIENCE, { immediate: false })
   watch(isAwaited, (isAwaited) => isAwaited && start(), { immediate: true })
   const follow = () => {
-    // Until there is something new, the list of before stays.
+    // Keep the old list until there are new results.
     if (items.value === source || (isAwaited.value && (mayWait.value || !items.value.length))) return
     source = items.value
     shown.value = answered.value === getQuestion() ? keepOrder(shown.value, source) : source
     answered.value = getQuestion()
   }
-  // Once all markets know what is asked, and not while one of them still has its old answer.
+  // Runs after all other watchers, as a market may still have the results of the last search until then.
   watch([items, isAwaited, mayWait], follow, { flush: 'post' })
   return { items: shown, answered, isAnswered: computed(() => answered.value === getQuestion()) }
 }
 
-/** What is shown stays in its place, and what is new follows. */
+/** Keeps the order of shown items, and appends new ones. */
 export function keepOrder<Item extends { id: string }>(shown: Item[], next: Item[]): Item[] {
   const places = new Map(shown.map(({ id }, place) => [id, place]))
   const getPlace = ({ id }: Item) => places.get(id) ?? shown.length

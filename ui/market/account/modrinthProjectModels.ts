@@ -3,7 +3,7 @@ import { injection } from '../../shell/models/injection.ts'
 import { useOneAtATime } from '../../shell/util/useOneAtATime.ts'
 import { kModrinthAuthenticatedApi } from './useModrinthAuthenticatedApi.ts'
 
-/** Whether the user follows a project on Modrinth, and the way to change it. */
+/** Whether the user follows a project on Modrinth, and a function to change that. */
 export function useModrinthFollow(projectId: Ref<string>) {
   const account = injection(kModrinthAuthenticatedApi)
   const { isBusy, run } = useOneAtATime()
@@ -19,16 +19,16 @@ export function useModrinthFollow(projectId: Ref<string>) {
   }
 }
 
-/** In which of the user's collections a project is, and the way to change it. */
+/** The user's collections that contain a project, and a function to change that. */
 export function useModrinthCollection(projectId: Ref<string>) {
   const account = injection(kModrinthAuthenticatedApi)
   const { isBusy, run } = useOneAtATime()
   const holders = computed(() => account.collections.value?.filter(({ projects }) => projects.includes(projectId.value)).map(({ id }) => id) ?? [])
   return {
-    /** The ids of those that have it. */
+    /** Ids of the collections that contain the project. */
     holders,
     loadingCollections: computed(() => isBusy.value || account.isValidatingCollections.value),
-    /** Puts the project into a collection, or takes it out of that one. */
+    /** Adds the project to a collection, or removes it when it is there already. */
     onAddOrRemove: (collectionId: string) =>
       run(async () => {
         if (!projectId.value) return

@@ -12,8 +12,8 @@ export type ModrinthAuthenticatedApi = ReturnType<typeof useModrinthAuthenticate
 export const kModrinthAuthenticatedApi: InjectionKey<ModrinthAuthenticatedApi> = Symbol('modrinth-authenticated-api')
 
 /**
- * The user's account at Modrinth: the projects they follow and their collections. Whatever needs the account asks the
- * user to sign in first.
+ * The user's account at Modrinth, with the followed projects and the collections. Actions that need the account ask the user to
+ * sign in first.
  * @param canSignIn whether this build can sign in at all
  */
 export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
@@ -22,7 +22,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   const userError = shallowRef<unknown>()
   const isValidatingUser = ref(false)
 
-  /** Counts the sign-ins: whoever has closed the browser's page asks for another, and only that one counts. */
+  /** Number of the latest sign-in. Errors of earlier ones, whose page the user has closed, are ignored. */
   let lastAttempt = 0
   async function loadUser() {
     const attempt = ++lastAttempt
@@ -43,13 +43,13 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     }
   }
 
-  /** Whether the user has signed in earlier, and Modrinth has not yet said as whom. */
+  /** Whether there is a token from an earlier sign-in whose user could not be loaded yet. */
   let isRemembered = false
   async function restoreUser() {
     isRemembered = await hasModrinthToken()
     if (!isRemembered) return
     try {
-      // Without a word and without a browser: the user has not asked for anything.
+      // Without `loginModrinth`, which may open the browser: the user has not asked for anything.
       userData.value = await modrinthClient.getAuthenticatedUser()
       isRemembered = false
     } catch (error) {
@@ -61,7 +61,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
 
   const { isShown, show, hide } = useDialog('modrinth-login')
   let answer: PromiseSignal<void> | undefined
-  /** Never resolves. The question stays until the browser is back: who closes it has given up, and can ask anew. */
+  /** Rejected when the user closes the dialog while the browser is open. Never resolves. */
   let giveUp: PromiseSignal<void> | undefined
   let signingIn: Promise<void> | undefined
   watch(isShown, (shown) => !shown && rejectSignal())
@@ -74,7 +74,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   async function askToSignIn() {
     if (isRemembered) await restoreUser().catch((error) => (userError.value = error))
     if (userData.value) return
-    // Modrinth is away, and to sign in anew would be of no use.
+    // Modrinth cannot be reached, so a new sign-in would fail, too.
     if (isRemembered) throw userError.value
     answer = createPromiseSignal()
     show()
@@ -83,26 +83,26 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     try {
       await Promise.race([loadUser(), giveUp.promise])
     } finally {
-      // The browser may still bring the user in, but nothing else of it is news.
+      // The sign-in may still end in the browser. Its errors are no longer shown then.
       lastAttempt++
       isValidatingUser.value = false
       hide()
     }
   }
-  /** What is asked for meanwhile shares the question. */
+  /** Simultaneous actions share one sign-in. */
   async function signIn(): Promise<ModrinthUser> {
     if (!userData.value) await (signingIn ??= askToSignIn().finally(() => (signingIn = undefined)))
     return userData.value!
   }
 
-  /** Asks once more whom Modrinth no longer knows. */
+  /** Repeats the action after a new sign-in when Modrinth rejects the token. */
   async function actAsUser<Answer>(act: (user: ModrinthUser) => Promise<Answer>): Promise<Answer> {
     const user = await signIn()
     try {
       return await act(user)
     } catch (error) {
       if (!isWithdrawn(error)) throw error
-      // Others may have asked already.
+      // Another action may have signed in again already.
       if (userData.value === user) userData.value = undefined
       return act(await signIn())
     }
@@ -126,9 +126,9 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     return { items, isValidating, load }
   }
 
-  /** @param change makes the new list of projects from that of now */
+  /** @param change returns the new project ids of the collection */
   async function editCollection(id: string, change: (projects: string[]) => string[]) {
-    // The whole list is replaced, and the user may have changed it elsewhere.
+    // Modrinth replaces the whole list, and the user may have changed it on the website.
     await collections.load()
     const collection = collections.items.value?.find((each) => each.id === id)
     if (!collection) throw new TypeError('Collection not found')
@@ -157,7 +157,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     },
     isFollowed: (projectId: string) => followedIds.value.has(projectId),
     async followProject(projectId: string) {
-      // Who has just signed in may follow it already, and Modrinth refuses to be told twice.
+      // Modrinth refuses to follow a project twice, and after a sign-in the list is not loaded yet.
       if (!follows.items.value) await follows.load()
       if (followedIds.value.has(projectId)) return
       await actAsUser(() => modrinthClient.followProject(projectId))
@@ -182,5 +182,5 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   }
 }
 
-/** The user has withdrawn what the launcher was allowed, or its token has ended. */
+/** Whether Modrinth rejects the token: it has expired, or the user has revoked it. */
 const isWithdrawn = (error: unknown) => error instanceof ModerinthApiError && error.status === 401

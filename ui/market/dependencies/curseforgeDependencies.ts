@@ -6,7 +6,7 @@ import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
 import { getCachedVersions } from './getCachedVersions.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 
-/** These bring nothing to install. */
+/** Relations without another file to install. */
 const LEFT_OUT = [FileRelationType.EmbeddedLibrary, FileRelationType.Include, FileRelationType.Incompatible]
 
 export const createCurseforgeNeeds = (config: FetchCacheConfig): NeedsMarket<CurseforgeMod, CurseforgeFile> => ({

@@ -5,19 +5,16 @@ import { findServing } from './findInstalled.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 import { walkNeeds } from './walkNeeds.ts'
 
-/** The game that something is installed into. */
+/** The game that a project is installed into. */
 interface Game {
   fit: GameFit
-  /** What is installed. */
+  /** Kind of the project that is installed. */
   kind: ProjectKind
-  /** What the game has of that kind. */
+  /** The game's files of that kind. */
   installed: ProjectFile[]
 }
 
-/**
- * All that a version which the user has picked depends on, with what the game lacks then and cannot get. Fails when the market
- * does not tell of something that is required.
- */
+/** Finds all dependencies of a version that the user has picked. Throws when the market does not answer about a required one. */
 export async function findDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   { version, project }: { version: Version; project?: Project },

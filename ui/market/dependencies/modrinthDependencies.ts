@@ -15,7 +15,7 @@ export const createModrinthNeeds = (config: FetchCacheConfig): NeedsMarket<Modri
     gameVersions: version.game_versions,
     loaders: version.loaders,
     needs: version.dependencies.flatMap(({ project_id: projectId, version_id: versionId, dependency_type: type }) =>
-      // Without a project, it is a file that Modrinth does not offer.
+      // Dependencies without a project are files that Modrinth does not offer.
       projectId && (type === 'required' || type === 'optional') ? { projectId, versionId: versionId ?? undefined, isRequired: type === 'required' } : [],
     ),
   }),

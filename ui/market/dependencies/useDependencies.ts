@@ -6,7 +6,7 @@ import type { ProjectKind } from '../projectKinds.ts'
 import { findDependencies } from './findDependencies.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 
-/** What a version depends on, to be shown; as the error, also what cannot be had. Who installs it walks anew, as the game may have changed since. */
+/** Dependencies of a version, for display. `error` includes those that cannot be installed. The installation looks them up again. */
 export function useDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   version: Readonly<Ref<Version | undefined>>,

@@ -4,47 +4,47 @@ import { type GameFit, getNeighbours, getOtherLoaders, type Suitability, suitsGa
 import type { ProjectKind } from '../projectKinds.ts'
 import type { Need, NeedsMarket, ProjectNames } from './NeedsMarket.ts'
 
-/** A project that a mod has to do with, itself or through others. */
+/** A project that the mod depends on, directly or through other projects. */
 interface Named<Project> extends ProjectNames {
   id: string
   project: Project
-  /** Required steps alone lead to it. */
+  /** Whether all dependencies that lead to the project are required. */
   isRequired: boolean
-  /** The title of the project that needs it, unless that is the mod itself. */
+  /** Title of the project that depends on this one, unless that is the mod itself. */
   parent?: string
 }
 
-/** One that can be installed with the mod. */
+/** A dependency that can be installed with the mod. */
 export interface Dependency<Project, Version> extends Named<Project> {
-  /** The one to install. */
+  /** The version to install. */
   version: Version
-  /** That version was asked for, and not just any. */
+  /** Whether the dependency is on exactly this version. */
   isNamed: boolean
 }
 
-/** One of another kind, such as the mod that a resource pack asks for. Players get it on its own page, if they want it. */
+/** A dependency of another kind, such as a mod that a resource pack needs. Users install it themselves, on the page of its kind. */
 export interface Companion<Project> extends Named<Project> {
   kind: ProjectKind
 }
 
 interface WalkOptions {
   fit: GameFit
-  /** What is installed. */
+  /** Kind of the project that is installed. */
   kind: ProjectKind
-  /** Of the mod, for those who read what it lacks. */
+  /** Title of the mod for error messages. */
   title?: string
-  /** Whether the game has a project. */
+  /** Whether the game has the project, or a replacement for it. */
   has(project: { id: string } & Partial<ProjectNames>): boolean
-  /** Leaves out what is optional, and what the game has, with all below it. */
+  /** Skips optional and installed projects, together with their own dependencies. */
   onlyMissing?: boolean
 }
 
-/** With what the version that needs it is for. */
+/** A dependency, with the versions and mod loaders of the file that has it. */
 type Step = Need & { parent?: string; needer: Suitability }
 
 /**
- * Finds all that a version needs, each project once and the required ones first, and tells what of that the market lacks, and
- * what it has failed to tell. What it needs with other mod loaders than the game's is no need.
+ * Finds all dependencies of a version, each project once and the required ones first. `lacking` lists required ones that cannot be
+ * installed, and `failures` those that a retry may find. Dependencies that exist only for other mod loaders are ignored.
  */
 export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, Version>, start: Version, options: WalkOptions) {
   const described = market.describeVersion(start)
@@ -80,7 +80,7 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     }
   }
 
-  /** Level by level, so that nothing depends on which answer comes first. */
+  /** Level by level, so that the order of the market's answers does not matter. */
   async function follow(steps: Step[], isRequired: boolean) {
     const level = new Map<string, Step>()
     for (const step of steps.filter((each) => !seen.has(each.projectId))) {
@@ -100,20 +100,20 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     if (next.length) await follow(next, isRequired)
   }
 
-  // What is required has its place before an optional step can reach it.
+  // A project that is both required and optional counts as required.
   await follow(listSteps(described), true)
   if (!onlyMissing) await follow(optional, false)
   return { dependencies, companions, lacking, failures }
 }
 
-/** Whether another try would find no more. */
+/** Whether a retry would fail in the same way. */
 function isFinal({ cause }: ExplainedFailure): boolean {
   return !cause || (isMarketApiError(cause) ? cause.status === 404 : cause instanceof ExplainedFailure && cause.key === 'errors.NotFoundError')
 }
 
 const listSteps = ({ needs, ...needer }: Suitability & { needs: Need[] }, parent?: string): Step[] => needs.map((need) => ({ ...need, parent, needer }))
 
-/** A mod that runs in several games may name a version that is for another of them. */
+/** A mod for several versions of the game may name a dependency's file that is for only one of them. */
 async function chooseVersion<Version>(market: NeedsMarket<unknown, Version>, { projectId, versionId, needer }: Step, game: GameFit) {
   for (const fit of [game, ...getNeighbours(game, needer)]) {
     const versions = await market.getVersions(projectId, fit)

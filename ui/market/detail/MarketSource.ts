@@ -4,13 +4,13 @@ import type { GameFit } from '../GameFit.ts'
 import type { ProjectDependency, ProjectDetail, ProjectVersion } from '../panel/ProjectDetail.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 
-/** What the panel wants to know of a market. */
+/** What a `MarketSource` has to load. */
 export interface Wanted {
-  /** Names the project there. */
+  /** Id or slug of the project at the market. */
   id: Readonly<Ref<string>>
-  /** What the listed versions must suit. */
+  /** The game that the listed versions have to suit. */
   fit: Readonly<Ref<GameFit>>
-  /** The version that the user looks at. */
+  /** Id of the version that the user has selected. */
   selectedId: Readonly<Ref<string | undefined>>
 }
 
@@ -20,36 +20,35 @@ export interface OfferedDependency extends Omit<ProjectDependency, 'installedVer
   versionId: string
 }
 
-/** A project as one market tells of it, in the words that the panel knows. What has not arrived is not there. */
+/** A project from one market, in the panel's format. Values are undefined until they are loaded. */
 export interface MarketSource {
-  /** The project's id, also when it was asked for by its name in addresses. */
+  /** Id of the project, even if it was requested by its slug. */
   id: Readonly<Ref<string>>
   kind: Readonly<Ref<ProjectKind | undefined>>
   detail: Readonly<Ref<ProjectDetail | undefined>>
   error: Readonly<Ref<unknown>>
   isLoading: Readonly<Ref<boolean>>
   refresh(): unknown
-  /** The versions of the game for which there is something. */
+  /** Game versions that the project has files for. */
   gameVersions: Readonly<Ref<string[] | undefined>>
 
   versions: Readonly<Ref<OfferedVersion[] | undefined>>
   versionsError: Readonly<Ref<unknown>>
   isLoadingVersions: Readonly<Ref<boolean>>
-  /** Of the selected version. */
+  /** Changelog of the selected version. */
   changelog: Readonly<Ref<string | undefined>>
   isLoadingChangelog: Readonly<Ref<boolean>>
-  /** The same. */
+  /** Dependencies of the selected version. */
   dependencies: Readonly<Ref<OfferedDependency[] | undefined>>
   dependenciesError: Readonly<Ref<unknown>>
   isLoadingDependencies: Readonly<Ref<boolean>>
 
-  /** Installs a listed version with all that it needs. */
+  /** Installs a listed version with its dependencies. */
   install(versionId: string, oldFiles: ProjectFile[]): Promise<unknown>
-  /** Installs one of the dependencies. */
   installDependency(projectId: string): Promise<unknown>
 }
 
-/** What a file is to a market: its project and its version, by their ids there. */
+/** Ids of a file's project and version at a market. */
 export function identifyFile({ modrinth, curseforge }: ProjectFile, market: 'modrinth' | 'curseforge') {
   const [project, version] = market === 'modrinth' ? [modrinth?.projectId, modrinth?.versionId] : [curseforge?.projectId, curseforge?.fileId]
   return { project: project?.toString(), version: version?.toString() }

@@ -3,7 +3,7 @@ import { decodePercents } from '#shared/util/decodePercents'
 import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { curseforgeClient } from '../clients.ts'
 
-// What authors write on CurseForge, as markup.
+// Descriptions and changelogs from CurseForge, as HTML.
 
 export const getCurseforgeDescriptionSWR = (modId: MaybeRefOrGetter<number | undefined>): CachedFetch<string> => ({
   key: () => (toValue(modId) ? `/curseforge/${toValue(modId)}/description` : undefined),
@@ -17,14 +17,14 @@ export const getCurseforgeChangelogSWR = (modId: MaybeRefOrGetter<number>, fileI
 
 const SITE = 'https://www.curseforge.com'
 
-/** Addresses are written for CurseForge's own pages, which lead links to other sites through one of them. */
+/** Makes relative links absolute, and replaces links to CurseForge's redirect page by their targets. */
 function unwrapLinks(html: string): string {
-  // Nothing in such a document runs or is fetched.
+  // Such a document runs no scripts and fetches nothing.
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const name of ['href', 'src']) {
     for (const element of body.querySelectorAll(`[${name}]`)) {
       const written = element.getAttribute(name)!
-      // A place in the text itself is none on the site.
+      // Links within the text stay as they are.
       const address = written.startsWith('#') ? null : URL.parse(written, SITE)
       const target = address?.searchParams.get('remoteUrl')
       if (address) element.setAttribute(name, target ? decodePercents(target) : address.href)

@@ -11,8 +11,8 @@ const LOADER_NAMES: Partial<Record<ModLoaderType, string>> = {
 }
 
 /**
- * What the panel shows of a project on CurseForge, apart from its long description.
- * @param write writes a date
+ * Converts a project on CurseForge for the panel, without its long description.
+ * @param write formats a date
  */
 export function describeCurseforgeMod(
   mod: CurseforgeMod,

@@ -3,7 +3,7 @@ import type { ProjectDetail } from '../panel/ProjectDetail.ts'
 
 type Translate = (key: string) => string
 
-/** What the panel shows of a project on Modrinth, apart from its long description. */
+/** Converts a project on Modrinth for the panel, without its long description. */
 export function describeModrinthProject(
   project: ModrinthProject,
   { t, translateCategory, tags }: { t: Translate; translateCategory: Translate; tags: ModrinthCategoryTag[] },

@@ -7,7 +7,7 @@ interface Found<Project, Version> {
   companions: Companion<Project>[]
 }
 
-/** What the panel shows of all that a version needs: first what comes with it, then what players get elsewhere. */
+/** Lists dependencies for the panel: first those that are installed with the version, then projects of other kinds. */
 export function listDependencies<Project, Version>(
   found: Found<Project, Version> | undefined,
   describe: (project: Project, version?: Version) => Pick<OfferedDependency, 'icon' | 'versionId' | 'version' | 'description'>,

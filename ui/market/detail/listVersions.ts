@@ -5,8 +5,8 @@ import { basename } from '../../shell/util/basename.ts'
 import type { ProjectVersion } from '../panel/ProjectDetail.ts'
 
 /**
- * What a market offers of a project, and after it the installed files of other versions.
- * @param getVersionId how the market names the version that a file is
+ * Lists the versions that a market offers, followed by installed files of other versions.
+ * @param getVersionId returns the market's id for the version of a file
  */
 export function listVersions<File extends ProjectFile>(
   offered: Omit<ProjectVersion, 'installed' | 'changelogLoading'>[],
@@ -25,7 +25,7 @@ export function listVersions<File extends ProjectFile>(
   ]
 }
 
-/** Adds to one of the versions what has changed with it. */
+/** Adds the changelog to one of the versions. */
 export const addChangelog = (versions: ProjectVersion[], versionId: string | undefined, changelog: string | undefined, isLoading: boolean) =>
   versions.map((version) => (version.id === versionId ? { ...version, changelog, changelogLoading: isLoading && !changelog } : version))
 

@@ -4,7 +4,7 @@ import type { ProjectMappingServiceMethods } from '#shared/services/ProjectMappi
 import { useService } from '../../shell/services/useService.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 
-/** What a project is called in the user's language, and what the other market calls it, as far as that is known. */
+/** Name and description of a project in the user's language, and its id at the other market, if they are known. */
 export function useProjectNames(
   id: () => string | number,
   lookUp: (service: ProjectMappingServiceMethods) => ReturnType<ProjectMappingServiceMethods['lookupByModrinth']>,

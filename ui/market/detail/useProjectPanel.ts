@@ -18,8 +18,8 @@ export interface ProjectPanelEvents<File extends ProjectFile> {
 type Emit<File extends ProjectFile> = <Event extends keyof ProjectPanelEvents<File>>(event: Event, ...args: ProjectPanelEvents<File>[Event]) => void
 
 /**
- * What the panel of a project does with its files: it follows the selected version, and installs one thing at a time.
- * @param installed the files of the project that the instance has
+ * State and actions of a project's panel. Only one installation runs at a time.
+ * @param installed the instance's files of the project
  */
 export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectVersion | undefined>, installed: Ref<File[]>, emit: Emit<File>) {
   provide(kSelectedVersion, selected)
@@ -38,7 +38,7 @@ export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectV
   )
 
   const watchAction = useFailureNotice()
-  /** The id of the project that is being installed. */
+  /** Id of the project that is being installed. */
   const installing = shallowRef<string>()
   async function install(id: string, title: string, run: () => Promise<unknown>) {
     if (installing.value) return
@@ -55,10 +55,10 @@ export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectV
     selectedInstalled,
     isBusy: computed(() => isSwitching.value || !!installing.value),
     installing,
-    /** Of the installation, from 0 to 1. */
+    /** Progress of the installation, from 0 to 1. */
     progress: computed(() => (status.value === TaskState.Running && total.value > 0 ? progress.value / total.value : 0)),
     install,
-    /** Deletes what is selected. The instance may have other versions, such as a world that was played on in each. */
+    /** Deletes only the file of the selected version. Files of other versions may hold the user's data, such as worlds. */
     remove() {
       if (!file.value) return
       isSwitching.value = true

@@ -6,12 +6,12 @@ import { kSettings } from '../../shell/models/useSettingsState.ts'
 import { useAnswer } from '../../shell/util/useAnswer.ts'
 import { useMarkdown } from '../text/useMarkdown.ts'
 
-/** The long description of a project in the user's language, as markup, where this build knows who translates. */
+/** Long description of a project in the user's language, as HTML. Empty when this build has no translation service. */
 export function useTranslatedDescription(market: 'modrinth' | 'curseforge', id: () => string) {
   const { locale } = useI18n()
   const { render } = useMarkdown()
   const { state } = injection(kSettings)
-  // Authors write in English.
+  // Descriptions are written in English already.
   const { service, getContent } = useTranslatedContent(() => (state.value?.locales ?? []).map((each) => each.locale).filter((each) => each !== 'en'))
   const { answer, isPending } = useAnswer(
     () => [service.value, locale.value, id()].join(' '),

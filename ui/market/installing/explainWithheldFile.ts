@@ -4,8 +4,8 @@ import { readRefusal } from '../../shell/notifications/refusals.ts'
 import { getFilePage } from './getFilePage.ts'
 
 /**
- * Authors on CurseForge can keep a file from all programs but CurseForge's own. Where it lies can be guessed; when that
- * fails, the user gets it only from its page.
+ * Authors on CurseForge can withhold files from other programs. The launcher then guesses the URL; if that fails, the error links
+ * to the file's page.
  */
 export function explainWithheldFile(files: { version: CurseforgeFile; project?: CurseforgeMod }[], error: unknown): unknown {
   const { files: missing, reason = error } = Object(error) as { files?: string[]; reason?: unknown }

@@ -14,23 +14,23 @@ import { injection } from '../../shell/models/injection.ts'
 import { useService } from '../../shell/services/useService.ts'
 
 /**
- * Gives an instance one of the mod loaders, if there is one for its version of the game. Answers with the one that it has
- * now: with none when these files need none, and with nothing when the instance must not have them.
+ * Installs one of the mod loaders into an instance, if there is one for its version of the game. Resolves with its name, with an
+ * empty list when the files need none, and with undefined when they cannot be used.
  */
 export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<string[] | undefined>
 
 interface Loader {
-  /** Where the version of the loader stands. */
+  /** Field in `runtime` for the loader's version. */
   field: 'fabricLoader' | 'quiltLoader' | 'forge' | 'neoForged'
-  /** Whether OptiFine does not run beside it. */
+  /** Whether OptiFine cannot run with the loader. */
   excludesOptifine?: boolean
-  /** The version to install, if there is one for this version of the game. */
+  /** The version to install; undefined when there is none for this version of the game. */
   findVersion(minecraft: string, config: FetchCacheConfig): Promise<string | undefined>
 }
 
 const getLatest = (versions: { version: string }[]) => getLatestVersion(versions.map(({ version }) => version))
 
-/** The loaders that instances can be given, by the names that the markets use. */
+/** Mod loaders that can be installed, by the names that the markets use. */
 const LOADERS: Record<string, Loader | undefined> = {
   fabric: {
     field: 'fabricLoader',
@@ -61,13 +61,13 @@ const LOADERS: Record<string, Loader | undefined> = {
   },
 }
 
-/** What an instance has once it is given one of the loaders. */
+/** The versions of an instance after a mod loader was added. */
 export function addLoader(runtime: RuntimeVersions, name: string, version: string): RuntimeVersions {
   const { field, excludesOptifine } = LOADERS[name]!
   return { ...runtime, [field]: version, ...(excludesOptifine && { optifine: '' }) }
 }
 
-/** The first loader that can be installed decides. */
+/** Installs the first supported mod loader of the list. */
 export function useInstallModRuntime(): InstallModRuntime {
   const { editInstance } = useService(InstanceServiceKey)
   const config = injection(kFetchCacheConfig)
@@ -78,7 +78,7 @@ export function useInstallModRuntime(): InstallModRuntime {
     if (!known) return []
     const version = await known.findVersion(runtime.minecraft, config)
     if (!version) return undefined
-    // Without a version of its own, the instance starts the one that its loaders make up.
+    // With an empty `version`, the instance starts the version that results from its mod loaders.
     await editInstance({ instancePath, runtime: addLoader(runtime, loader, version), version: '' })
     return [loader]
   }

@@ -21,58 +21,58 @@ import { explainWithheldFile } from './explainWithheldFile.ts'
 import type { InstallModRuntime } from './installModRuntime.ts'
 import { countInstall, type TakeTurn } from './takeTurn.ts'
 
-/** Where a page's files go, and how. */
+/** Where and how a page installs projects. */
 export interface InstallTarget<File extends ProjectFile = ProjectFile> {
-  /** What is installed. */
+  /** Kind of the projects that are installed. */
   kind: ProjectKind
   instancePath: Ref<string>
   runtime: Ref<RuntimeVersions>
-  /** What suits the game. */
+  /** The game that the files have to suit. */
   fit: Ref<GameFit>
-  /** What the instance has. */
+  /** The instance's files of that kind. */
   installed: Ref<File[]>
-  /** Has the markets asked which of those they know. */
+  /** Looks up the installed files at the markets. */
   identify?(): Promise<unknown>
   /**
-   * Answers with the paths of the installed files, in the order of the request.
-   * @param request with the paths of those that are to go afterwards
+   * Resolves with the paths of the installed files, in the order of the request.
+   * @param request `replaced` has the paths of old files that are removed afterwards
    */
   installFromMarket(request: MarketRequest & { instancePath: string; replaced?: string[] }): Promise<string[]>
-  /** @param successor the path of the new version that takes their place */
+  /** @param successor path of the new version */
   uninstall(files: File[], instancePath: string, successor: string): Promise<unknown>
-  /** Lets the game use files that are switched off. Set where other files can need them. */
+  /** Enables files that another one depends on. Missing for kinds without dependencies. */
   enable?(files: File[], instancePath: string): Promise<unknown>
-  /** Switches off the player's own files that make room. Set where the game cannot use both. */
+  /** Disables old versions that the user has added by hand. Missing when the game can use both versions. */
   disable?(files: File[], instancePath: string, successor: string): Promise<unknown>
-  /** Tells the user what something needs that is installed, and cannot be had. */
+  /** Shows which dependencies of an installed project cannot be installed. */
   tellLacking?(name: string, lacking: ExplainedFailure[]): void
-  /** Gives an instance without a mod loader one that runs the files. */
+  /** Installs a mod loader for the files into an instance that has none. */
   installRuntime: InstallModRuntime
   takeTurn: TakeTurn
 }
 
 interface InstallOptions {
-  /** Installed files that make room, beside those that are known to be of the same project. */
+  /** Files to replace, besides those that are known to be of the same project. */
   oldFiles?: ProjectFile[]
-  /** Leaves out what it needs. */
+  /** Whether to skip the dependencies. */
   isAlone?: boolean
 }
 
-/** A version with its project, as far as that is known. */
+/** A version and its project, if that is known. */
 interface Choice<Project, Version> {
   version: Version
   project?: Project
 }
 
 interface Installer<Request, Project, Version> {
-  /** What it installs. */
+  /** Kind of the projects that are installed. */
   kind: ProjectKind
-  /** What suits the game that it installs into. */
+  /** The game that the files have to suit. */
   fit: Ref<GameFit>
-  /** What that game has. */
+  /** The game's files of that kind. */
   installed: Readonly<Ref<ProjectFile[]>>
   install(files: Request | Request[], instancePath?: string): Promise<string[]>
-  /** Answers whether it was installed: users may refuse the mod loader that it needs. */
+  /** Resolves with false when the instance did not get the mod loader that the project needs. */
   installWithDependencies(choice: Choice<Project, Version>, options?: InstallOptions): Promise<boolean>
 }
 
@@ -98,11 +98,11 @@ export function useModrinthInstaller<File extends ProjectFile>(target: InstallTa
   })
 }
 
-/** What the markets say in different words. */
+/** The differences between the markets. */
 interface Market<Request, Project, Version> extends NeedsMarket<Project, Version> {
   createRequest(choice: Choice<Project, Version>): Request
   createMarketRequest(requests: Request | Request[]): MarketRequest
-  /** Makes more of the error when these could not be installed. */
+  /** Returns a better error when the choices could not be installed. */
   explain?(choices: Choice<Project, Version>[], error: unknown): unknown
 }
 
@@ -119,14 +119,14 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
     installed,
     install: (files, path = instancePath.value) => installFromMarket({ ...market.createMarketRequest(files), instancePath: path }),
     async installWithDependencies(choice, { oldFiles = [], isAlone } = {}) {
-      // All that counts is how things were at the click: the user may look at another instance before it is done.
+      // Use the values at the time of the click: the user may open another instance meanwhile.
       const [path, versions, game, filesAtClick] = [instancePath.value, runtime.value, fit.value, installed.value]
       const { projectId, loaders, title } = market.describeVersion(choice.version)
 
       const given = isRuntimeWithoutLoader(versions) ? await installRuntime(path, versions, loaders) : []
       if (!given) return false
       const install = async () => {
-        // What has just come from the other market would be installed a second time.
+        // Otherwise, files that have just come from the other market would be installed again.
         await identify?.()
         const files = instancePath.value === path ? installed.value : filesAtClick
 
@@ -146,7 +146,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
 
         const unused = required.map(filesFor).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
         if (unused.length) await enable?.(unused, path)
-        // A new version may have the name of the old one, and has then replaced it.
+        // A new version with the name of the old file has already replaced it.
         const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
         const { known, own: unknown } = sortReplaced(replaced)
         if (unknown.length) await disable?.(unknown, path, paths.at(-1)!)

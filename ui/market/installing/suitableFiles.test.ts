@@ -34,7 +34,7 @@ const { catalogue, fetch } = fetchFromMarkets([
 ])
 vi.stubGlobal('fetch', fetch)
 
-/** @param loader that of the game, or the one that the user chooses when the game has none */
+/** @param loader the game's mod loader, or the one that the user chooses when the game has none */
 async function install(market: 'modrinth' | 'curseforge', minecraft: string, loader: string, hasLoader: boolean) {
   const name = { fabric: 'fabricLoader', quilt: 'quiltLoader', neoforge: 'neoForged' }[loader] ?? loader
   const runtime = { ...createTemplate().runtime, minecraft, ...(hasLoader && { [name]: '1' }) }
@@ -67,7 +67,7 @@ async function install(market: 'modrinth' | 'curseforge', minecraft: string, loa
   return files
 }
 
-// The last library has nothing for Quilt, which runs Fabric's mods, nor for NeoForge, whose first version ran Forge's.
+// "Base" has no files for Quilt, which also runs Fabric's mods, nor for NeoForge, whose first version ran Forge's.
 test.each([
   ['fabric', '1.21.1', 'fabric'],
   ['fabric', '1.20.4', 'fabric'],

@@ -2,26 +2,26 @@ import { until } from '@vueuse/core'
 import { reactive, shallowReactive } from 'vue'
 import { failures } from '../../shell/tasks/keepWindowFor.ts'
 
-/** @param isSeen whether the page knows of what was installed */
+/** @param isSeen whether the installed files are in the page's list */
 export type TakeTurn = <Result>(path: string, install: () => Promise<Result>, isSeen: (result: Result) => boolean) => Promise<Result>
 
-/** Long enough for the page to hear of new files, in milliseconds. */
+/** Timeout, in ms, for new files to appear in the page's list. */
 const ARRIVAL = 3000
 
-// Pages come and go while installations run. Both by the path of the instance.
+// Kept outside of pages, which may close during an installation. The keys are the instances' paths.
 
-/** The last installation, while it or one before it goes on. */
+/** The last installation into each instance, until it has ended. */
 const latest = shallowReactive(new Map<string, Promise<unknown>>())
-/** How many installations go on, wait for their turn, or find out what to install. */
+/** Number of installations that run, wait for another one, or still look for dependencies. */
 const underWay = reactive(new Map<string, number>())
 
-/** The paths of the instances into which something is being installed. */
+/** Paths of the instances into which files are being installed. */
 export const listTurns = () => [...latest.keys()]
 
-/** Whether somebody has still to get what they have clicked. */
+/** Whether an installation into the instance has not ended yet. */
 export const isInstallUnderWay = (path: string) => underWay.has(path)
 
-/** Counts an installation from the click to its end. */
+/** Counts an installation as under way until it has ended. */
 export async function countInstall<Result>(path: string, install: Promise<Result>): Promise<Result> {
   underWay.set(path, (underWay.get(path) ?? 0) + 1)
   try {
@@ -34,9 +34,9 @@ export async function countInstall<Result>(path: string, install: Promise<Result
 }
 
 /**
- * Has the installations into an instance wait for each other: each must see what the one before has brought, or it brings
+ * Runs the installations into an instance one after another. Each has to see the files of the one before, or it would install
  * another version of the same library.
- * @param goOn resumes what the player has paused there. Whoever installs more would wait for it, and wants both.
+ * @param goOn resumes a paused installation, as the new one would wait for it
  */
 export const createTurns = (goOn: (path: string) => unknown): TakeTurn =>
   function takeTurn(path, install, isSeen) {

@@ -27,7 +27,7 @@ test('the window stays until a modpack is there, unless the player has paused it
   modpack.resolve()
   await vi.waitFor(() => expect(mayClose()).toBe(true))
 
-  // Its files go on arriving, and no page waits for them.
+  // No page waits for the modpack's remaining files.
   task.path = 'installInstance'
   expect(mayClose()).toBe(false)
   task.state = TaskState.Paused

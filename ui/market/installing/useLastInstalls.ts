@@ -6,8 +6,8 @@ import { useTasks } from '../../shell/tasks/useTask.ts'
 import { listTurns } from './takeTurn.ts'
 
 /**
- * Who closes the window still wants what they have clicked, and only this page knows what waits. So it goes on out of sight
- * until all is there; then it closes the window, or shows it again to tell what has failed. What is paused is not waited for.
+ * Keeps a closed window running in the background while installations are waiting, as only this page knows of them. Then the window
+ * closes, or is shown again with the errors. Paused installations are ignored.
  */
 export function useLastInstalls() {
   const files = useTasks(({ path }) => path === 'installInstance')
@@ -15,9 +15,9 @@ export function useLastInstalls() {
   const isPaused = (path: string) => listFiles(TaskState.Paused).some(({ param }) => param.instance === path)
   const pausedOthers = useTasks(({ path, state }) => path !== 'installInstance' && state === TaskState.Paused)
   const isInstalling = computed(() => listFiles(TaskState.Running).length > 0 || awaited.value > pausedOthers.value.length || !listTurns().every(isPaused))
-  // The files of a modpack arrive without a page that waits for them.
+  // No page waits for the files of a modpack, so their failures are counted here.
   const countFailures = () => failures.value + listFiles(TaskState.Failed).length
-  /** Set once the user has closed the window. */
+  /** Number of failures when the user closed the window. */
   let failuresBefore: number | undefined
 
   useEventListener('beforeunload', (event) => {

@@ -19,25 +19,25 @@ import { countInstall, createTurns } from './takeTurn.ts'
 import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 
 interface Options<File extends ProjectFile> {
-  /** What the page shows. */
+  /** Kind of the projects on the page. */
   kind: ProjectKind
   service: Pick<InstanceContentServiceMethods, 'install' | 'installFromMarket' | 'uninstall'>
-  /** What the instance has. */
+  /** The instance's files of that kind. */
   installed: Ref<File[]>
-  /** Has the markets asked which of those they know. */
+  /** Looks up the installed files at the markets. */
   identify?(): Promise<unknown>
-  /** Lets a new version have what the user has chosen for the old one, before the old one is removed. */
+  /** Transfers the user's settings from old versions to the new one, before the old ones are removed. */
   onReplaced?(files: File[], successor: string, instancePath: string): unknown
-  /** Set for what needs a mod loader to run: it is asked when the instance has none. */
+  /** Set for kinds that need a mod loader. Called when the instance has none. */
   installRuntime?: InstallModRuntime
-  /** Set for what the game passes over while it is switched off. */
+  /** Set for kinds whose files can be disabled, like `disable`. */
   enable?: InstanceModsServiceMethods['enable']
   disable?: InstanceModsServiceMethods['disable']
-  /** Brings in a file of another instance, when that takes more than a copy. */
+  /** Installs a file of another instance, if that takes more than a copy. */
   installLocalFile?(file: File): Promise<unknown>
 }
 
-/** Lets the rows and the panels of a page install from both markets. Gives the action of the rows' install buttons. */
+/** Provides the installers of both markets to the rows and panels of a page. Returns the action of the rows' install buttons. */
 export function useMarketInstalling<File extends ProjectFile>(options: Options<File>) {
   const { kind, service, installed, identify, installRuntime, enable, disable, installLocalFile, onReplaced } = options
   const { path, runtime } = injection(kInstance)
@@ -64,7 +64,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     disable: disable && ((files, instancePath, successor) => removeOldVersions(service.uninstall, instancePath, getPaths(files), [successor], disable)),
     tellLacking: (name, lacking) => notify({ level: 'warning', isLasting: true, title: `${name} • ${t('modInstall.installed')}`, error: lacking }),
-    // Nobody is asked, and nobody wants to lose OptiFine for a pack, which runs without a loader.
+    // Packs also run without a mod loader, so the user is not asked, and OptiFine is not replaced by one.
     installRuntime: installRuntime ?? (async (path, runtime, loaders) => (runtime.optifine ? [] : giveLoader(path, runtime, loaders))),
     takeTurn: createTurns((instancePath) => paused.value.filter(({ param }) => param.instance === instancePath).forEach(resume)),
   }

@@ -14,7 +14,7 @@ interface QuickInstallOptions<File extends ProjectFile> {
   installLocalFile?(file: File): Promise<unknown>
 }
 
-/** Installs the newest fitting version of a project with all that it needs, or tells why it cannot. */
+/** Installs the newest suitable version of a project with its dependencies, or shows why that is not possible. */
 export function useMarketQuickInstall<File extends ProjectFile>({ curseforge, modrinth, installLocalFile }: QuickInstallOptions<File>) {
   const config = injection(kFetchCacheConfig)
   const watchAction = useFailureNotice()

@@ -12,13 +12,13 @@ import { basename } from '../../shell/util/basename.ts'
 import { useCurseforgeProject } from '../projects.ts'
 import { getFilePage } from './getFilePage.ts'
 
-/** So many names tell enough. */
+/** Number of files that the notice lists at most. */
 const MANY = 5
 
-/** The pages that take files of these folders. That of the mods is meant for all others. */
+/** Pages that install files into these folders. All other files belong to the mods page. */
 const PAGES: Record<string, string> = { resourcepacks: 'homeTabs.resourcePacks', shaderpacks: 'homeTabs.shaderPacks' }
 
-/** Tells which files of the selected instance no source could supply, until the user ignores it or has put them there. */
+/** Shows which files of the selected instance could not be downloaded, until the user ignores them or has added them. */
 export function useMissingFilesNotice() {
   const { t } = useI18n()
   const { notify } = useNotifier()
@@ -27,7 +27,10 @@ export function useMissingFilesNotice() {
   const { dismissUnresolvedFiles } = useService(InstanceInstallServiceKey)
   const cache = injection(kFetchCacheConfig)
 
-  /** Most are on CurseForge, whose authors can keep them from all other programs. The next one is told once this one is there. */
+  /**
+   * Links to the page of the first file from CurseForge, as authors can withhold files there. The next one follows once this one is
+   * installed.
+   */
   function leadToPage(files: InstanceFile[]) {
     const file = files.find(({ curseforge }) => curseforge)
     if (!file) return undefined
@@ -50,10 +53,10 @@ export function useMissingFilesNotice() {
     notify({
       level: 'warning',
       title: `${name.value} • ${t('errors.InstalledWithout')}`,
-      // It may follow a try that has failed a moment ago.
+      // Replaces the notice of an installation that failed a moment ago.
       topic: `installInstance ${instance}`,
       isLasting: true,
-      // Whoever comes back to the game is told anew.
+      // The notice is shown again when the user comes back to the instance.
       isOutdated: () => status.value?.instance !== instance || unresolvedFiles.value.length === 0,
       body: [...names, ...(files.length > MANY ? ['…'] : []), ...(way ? [way.hint] : [])].join('\n'),
       operations: [...(way ? [way.operation] : []), { text: t('instanceInstallSkip.ignore'), handler: () => void dismissUnresolvedFiles(instance) }],

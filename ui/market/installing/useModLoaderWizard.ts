@@ -14,7 +14,7 @@ interface Question {
   loaders: string[]
   instance: string
   runtime: RuntimeVersions
-  /** The loader that was installed, or nothing. */
+  /** The installed mod loader; undefined when the user refuses. */
   answer: PromiseSignal<string[] | undefined>
 }
 
@@ -25,16 +25,16 @@ const CHOICES: Record<string, { title: string; icon: string; url: string } | und
   neoforge: { title: 'NeoForge', icon: BuiltinImages.neoForged, url: HOME_PAGES.neoForged },
 }
 
-/** Lets the user choose a mod loader when an instance without one is to get a mod. */
+/** Lets the user choose a mod loader when a mod is installed into an instance without one. */
 export function useModLoaderWizard() {
   const { path, runtime } = injection(kInstance)
   const installRuntime = useInstallModRuntime()
   const question = shallowRef<Question>()
-  /** What kept the last choice from being installed. */
+  /** Why the last choice could not be installed. */
   const wizardError = shallowRef<unknown>()
   const isInstalling = ref(false)
 
-  /** Whoever waits goes on only once the dialog is closed: until then, another choice may fit. */
+  /** Closes the dialog and continues the installation. After an error the dialog stays open, as another loader may fit. */
   function close(loaders?: string[]) {
     question.value?.answer.resolve(loaders)
     question.value = undefined
@@ -64,9 +64,9 @@ export function useModLoaderWizard() {
   }
 
   async function ask(instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) {
-    // A market took its time, and the user has left the page. Nobody would see the question, and the game would wait for it.
+    // The user has left the page while a market was answering. Without the dialog, the installation would wait forever.
     if (isAway) throw new ExplainedFailure('mod.noModLoaderHint', {})
-    // Who has clicked several mods at once chooses for all of them.
+    // Mods that were clicked at the same time share one question.
     if (question.value?.instance === instance) {
       const given = await question.value.answer
       if (!given || given.some((loader) => loaders.includes(loader))) return given
@@ -81,27 +81,27 @@ export function useModLoaderWizard() {
 
   const onInstallModRuntime: InstallModRuntime = async (instancePath, instanceRuntime, loaders) => {
     if (!isRuntimeWithoutLoader(instanceRuntime)) return []
-    // Old files on CurseForge say at most on which side they run.
+    // Old files on CurseForge name only the side, and no mod loader.
     const named = loaders.filter((name) => name !== 'client' && name !== 'server')
     const choices = named.length ? named.filter((name) => CHOICES[name]) : Object.keys(CHOICES)
     return choices.length ? ask(instancePath, instanceRuntime, choices) : []
   }
 
   return {
-    /** Whether the dialog is open. Closing it refuses what was asked. */
+    /** Whether the dialog is open. Closing it refuses the mod loader. */
     wizardModel: computed({ get: () => !!question.value, set: (isOpen) => !isOpen && close() }),
     wizardModItems: computed(() => {
       const { loaders = [], runtime = EMPTY_INSTANCE.runtime } = question.value ?? {}
       return loaders.flatMap((loader) => {
         const choice = CHOICES[loader]
-        // Which version it will be is found out once it is chosen.
+        // The loader's version is only looked up once it is chosen.
         return choice ? [{ ...choice, runtime: addLoader(runtime, loader, UNKNOWN_VERSION), onSelect: () => install(choice.title, loader) }] : []
       })
     }),
     wizardError,
     isInstalling,
     onInstallModRuntime,
-    /** Answers with true when the mod must stay disabled, since the instance has nothing to run it. */
+    /** Resolves with true when the mod has to stay disabled, as the instance has no mod loader for it. */
     async wizardHandleOnEnable({ modLoaders }: { modLoaders: string[] }, instancePath = path.value): Promise<true | undefined> {
       return (await onInstallModRuntime(instancePath, runtime.value, modLoaders)) ? undefined : true
     },

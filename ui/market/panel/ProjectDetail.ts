@@ -1,24 +1,24 @@
 import type { InjectionKey, Ref } from 'vue'
 
-/** A project as the panel on the right shows it, wherever it comes from: a market, or a file on the disk. */
+/** A project as the panel shows it, from a market or from files on the disk. */
 export interface ProjectDetail {
-  /** Names the project where it comes from. */
+  /** Id at the market, or in the list of files. */
   id: string
-  /** An address, or empty. */
+  /** URL, or empty. */
   icon: string
   title: string
   localizedTitle?: string
-  /** One paragraph. */
+  /** Short description of one paragraph. */
   description: string
   localizedDescription?: string
-  /** The description as the game formats it, when it is no plain text. */
+  /** Description in the game's text format, if it is not plain text. */
   descriptionTextComponent?: object
   author: string
-  /** Its page on the web, or empty. */
+  /** URL of the project's web page, or empty. */
   url: string
   downloadCount: number
   follows: number
-  /** The long description, as it was written elsewhere; empty when there is none, and absent until it arrives. */
+  /** Long description as untrusted HTML. Empty when there is none, undefined until it is loaded. */
   htmlContent: string | undefined
   localizedHtmlContent?: string
   categories: ProjectCategory[]
@@ -26,15 +26,15 @@ export interface ProjectDetail {
   externals: ProjectLink[]
   galleries: ProjectPicture[]
   info: ProjectInfo[]
-  /** Nobody works on it any more. */
+  /** Whether the project is no longer maintained. */
   archived?: boolean
 }
 
 interface ProjectCategory {
   id: string
-  /** As it is shown. */
+  /** Name for display. */
   name: string
-  /** At most one of these: a drawing as markup, the name of an icon, or the address of a picture. */
+  /** At most one of these is set: SVG markup, the name of an icon, or the URL of a picture. */
   iconHTML?: string
   icon?: string
   iconUrl?: string
@@ -49,14 +49,14 @@ export interface ProjectLink {
 export interface ProjectPicture {
   title: string
   description: string
-  /** Of the picture in the list. */
+  /** URL of the picture in the list. */
   url: string
-  /** Of the same picture in its full size. */
+  /** URL of the picture in full size. */
   rawUrl?: string
   date?: string
 }
 
-/** One line of facts, such as the size of a file. */
+/** A line of technical information, such as the size of a file. */
 export interface ProjectInfo {
   icon: string
   name: string
@@ -64,51 +64,51 @@ export interface ProjectInfo {
   url?: string
 }
 
-/** One version of a project, or one file on the disk. */
+/** A version of a project, or a file on the disk. */
 export interface ProjectVersion {
-  /** Names the version where it comes from. For a file that no market lists, its path. */
+  /** Id of the version at the market, or the path of a file that the market does not list. */
   id: string
   name: string
-  /** The number of the version, or the name of its file. */
+  /** Version number, or file name. */
   version: string
   type: 'release' | 'beta' | 'alpha'
   installed: boolean
-  /** It is installed, and switched off. */
+  /** Whether the version is installed, but disabled. */
   disabled?: boolean
-  /** 0 when nobody counts. */
+  /** 0 when unknown. */
   downloadCount: number
   loaders: string[]
-  /** The versions of the game that it suits, as text; may be empty. */
+  /** Suitable versions of the game, as text. May be empty. */
   minecraftVersion: string
-  /** May be empty. */
+  /** Date of publication. May be empty. */
   createdDate: string
-  /** As markup that was written elsewhere. */
+  /** Untrusted HTML. */
   changelog?: string
   changelogLoading: boolean
 }
 
-/** What the selected version needs, or cannot stand. */
+/** A dependency of the selected version, or an incompatible project. */
 export interface ProjectDependency {
-  /** Names the project. */
+  /** Id of the project at the market. */
   id: string
   icon: string
   title: string
-  /** The version that would be installed; empty when none would. */
+  /** Name of the version that would be installed; empty when there is none. */
   version: string
-  /** The name of its file, or what the project is. */
+  /** File name, or description of the project. */
   description: string
   type: 'required' | 'optional' | 'incompatible' | 'embedded'
-  /** The title of the project that needs it; empty when that is the one shown. */
+  /** Title of the project that depends on it; empty for the shown project. */
   parent: string
-  /** Where players get it when it is of another kind, and so does not come with the version; empty when no page has it. */
+  /** Page on which the user can install a project of another kind, as that does not come with the version. Empty when there is none. */
   page?: string
-  /** Set when exactly this version is installed. */
+  /** The installed version, if it is this one. */
   installedVersion?: string
-  /** Set when another one is. */
+  /** The installed version, if it is another one. */
   installedDifferentVersion?: string
-  /** From 0 to 1 while it is being installed, otherwise -1. */
+  /** Progress of the installation from 0 to 1, or -1 when none is running. */
   progress: number
 }
 
-/** The version that the user looks at. Whoever fills the panel provides it, and reads it for what depends on it. */
+/** The version that is selected in the panel. The panel's parent provides it, as it loads the data for that version. */
 export const kSelectedVersion: InjectionKey<Ref<ProjectVersion | undefined>> = Symbol('selectedVersion')

@@ -1,4 +1,4 @@
-/** By the names that markets use, in lower case. */
+/** Icons by the markets' names of mod loaders, in lower case. */
 export const LOADER_ICONS: Record<string, string | undefined> = {
   forge: 'tarq:forge',
   fabric: 'tarq:fabric',

@@ -1,4 +1,4 @@
-/** The name of the colour that says how ready a version is. Markets name its type, or number it. */
+/** Colour for the type of a version. Modrinth names the types, and CurseForge numbers them. */
 export function getReleaseTypeColor(type: string | number): string | undefined {
   if (type === 1 || type === 'release') return 'green'
   if (type === 2 || type === 'beta') return 'orange'

@@ -15,14 +15,14 @@ test('the installed version is selected, until the user chooses another or looks
   expect(selected.value?.id).toBe('2')
 
   selected.value = source.versions[2]
-  // The description comes late.
+  // The description is loaded later.
   Object.assign(source, { detail: detail('a'), versions: list('3', '2*', '1') })
   await nextTick()
   expect(selected.value?.id).toBe('1')
   source.versions = list('3', '2', '1*')
   await nextTick()
   expect(selected.value).toMatchObject({ id: '1', installed: true })
-  // All mods are upgraded together.
+  // An upgrade of all mods has installed another version.
   source.versions = list('3*', '2', '1')
   await nextTick()
   expect(selected.value?.id).toBe('3')
@@ -33,7 +33,7 @@ test('the installed version is selected, until the user chooses another or looks
   source.versions = []
   await nextTick()
   expect(selected.value).toBeUndefined()
-  // Who went back to an older version may have kept the newer one, switched off.
+  // When the user goes back to an older version, the newer one may stay installed, but disabled.
   source.versions = list('3*', '2*').map((version) => ({ ...version, disabled: version.id === '3' }))
   await nextTick()
   expect(selected.value?.id).toBe('2')

@@ -3,8 +3,8 @@ import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import type { ProjectVersion } from './ProjectDetail.ts'
 
 /**
- * Ties the version that the user looks at to the file of it that is installed.
- * @param updating set while the file is being switched, which has ended once the files are others
+ * Connects the selected version to its installed file.
+ * @param updating set while the file is being enabled or disabled, until the list of files changes
  */
 export function useInstalledVersionState<File extends ProjectFile>(
   version: Ref<ProjectVersion | undefined>,
@@ -22,7 +22,7 @@ export function useInstalledVersionState<File extends ProjectFile>(
   watch(installed, () => (updating.value = false))
 
   return {
-    /** The installed file of the version, which is all that can be meant by what is done here. */
+    /** The installed file of the selected version. */
     file,
     installed: computed(() => !!file.value),
     hasInstalledVersion: computed(() => installed.value.length > 0),

@@ -8,10 +8,10 @@ import { describeEntry } from './describeEntry.ts'
 import { kSelectedVersion, type ProjectDetail, type ProjectInfo, type ProjectVersion } from './ProjectDetail.ts'
 
 /**
- * What the panel shows of files that are known only from the disk: each of them is a version.
+ * Details for the panel of local files, each of which is shown as a version.
  *
- * @param getMore what the page knows beside that
- * @param describeVersion what it knows of each version
+ * @param getMore returns further details of the selected file
+ * @param describeVersion returns further details of a version
  */
 export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
   getEntry: () => ProjectEntry<File>,
@@ -38,7 +38,7 @@ export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
       ...describeVersion(file),
     })),
   )
-  /** The file that the selected version stands for. */
+  /** The file of the selected version. */
   const file = computed(() => getEntry().files.find(({ path }) => path === selectedVersion.value?.id))
 
   const info = computed((): ProjectInfo[] => {

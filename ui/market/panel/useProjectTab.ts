@@ -3,10 +3,7 @@ import { useKept } from '../../shell/page/useKept.ts'
 
 const FIRST = 'description'
 
-/**
- * The open tab of a project, as the player left it. That one may have nothing now, such as without a network, or in a game that no
- * version fits: then it is the first.
- */
+/** The open tab of a project, which is remembered. If it has no content now, for example without a network, the first tab is shown. */
 export function useProjectTab(getId: () => string, tabs: Readonly<Ref<{ value: string; disabled?: boolean }[]>>) {
   const chosen = useKept(() => ['projectTab', getId()], FIRST)
   return computed({

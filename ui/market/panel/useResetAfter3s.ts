@@ -2,7 +2,7 @@ import { ref, watch } from 'vue'
 
 const DURATION = 3000
 
-/** Shows that something was begun whose end nobody tells: it turns false by itself. */
+/** A flag for actions whose end is not reported: it resets itself. */
 export function useResetAfter3s() {
   const value = ref(false)
   watch(value, (isSet, _, onCleanup) => {

@@ -9,17 +9,17 @@ interface Source {
 }
 
 /**
- * The version that the user looks at: the installed one at first, else the newest, until they choose another. What they
- * chose holds until they look at another project, or until it was installed and made room for yet another.
+ * The selected version of a project: at first the installed one, otherwise the newest. The user's choice is kept until another
+ * project is shown, or until another version replaces the chosen one.
  */
 export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefined> {
   const selected = inject(kSelectedVersion, () => ref<ProjectVersion>(), true)
-  /** The id of what was selected for the user. Any other is their own choice. */
+  /** Id of the version that was selected automatically. Any other one is the user's choice. */
   let offered: string | undefined
   let isChosen = false
-  /** The id of what was selected when it was installed. */
+  /** Id of the installed version that was selected last. */
   let used: string | undefined
-  // What was offered before all had arrived is replaced.
+  // Set when more data arrive: an automatic selection may then be replaced.
   let isNew = true
   watch([() => source.detail, () => source.loading], () => (isNew = true))
   watch(
@@ -30,7 +30,7 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
       const isReplaced = !!current && !current.installed && current.id === used && versions.some(({ installed }) => installed)
       const kept = !isReplaced && (isChosen || (id === idBefore && (!isNew || current?.installed))) ? current : undefined
       isNew = false
-      // Of several, the game uses the one that is on.
+      // Of several installed versions, the game uses the enabled one.
       selected.value = kept ?? versions.find(({ installed, disabled }) => installed && !disabled) ?? versions.find(({ installed }) => installed) ?? versions[0]
       offered = selected.value?.id
       if (selected.value?.installed) used = offered
@@ -40,7 +40,7 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
   return selected
 }
 
-/** A file that no market knows is named by its path, which changes when it is switched on or off. */
+/** Finds a version by id. Files that no market knows have their path as id, which changes when they are disabled. */
 function findVersion(versions: ProjectVersion[], id = ''): ProjectVersion | undefined {
   return versions.find((version) => version.id === id) ?? versions.find((version) => version.id === getSwitchedPath(id))
 }

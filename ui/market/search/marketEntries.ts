@@ -3,7 +3,7 @@ import type { ModrinthProject, ModrinthSearchHit } from '#shared/market/modrinth
 import type { ProjectMapping } from '#shared/services/ProjectMappingService'
 import { createLocalEntry, type ProjectEntry } from '../../content/ProjectEntry.ts'
 
-// What the markets tell of projects, as the lists of the pages show it.
+// Conversion of the markets' answers into list entries.
 
 export const createModrinthEntry = (hit: ModrinthSearchHit): ProjectEntry<any> =>
   createLocalEntry({
@@ -43,7 +43,7 @@ export const createCurseforgeEntry = (mod: CurseforgeMod): ProjectEntry<any> =>
     curseforgeProjectId: mod.id,
   })
 
-/** A project that was found by its name in the user's language, with what the markets have to say of it. */
+/** Entry of a project that was found by its translated name, with the markets' data about it. */
 export function createNamedEntry({ name, description, modrinthId, curseforgeId }: ProjectMapping, project?: ModrinthProject, mod?: CurseforgeMod) {
   const known = project ? createModrinthProjectEntry(project) : mod && createCurseforgeEntry(mod)
   return createLocalEntry<any>({

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
 
-/** How the markets can sort what they find. The search model knows each by its place here. */
+/** Sort orders for the markets. The search model stores their index. */
 export function useModrinthSortOptions() {
   const { t } = useI18n()
   return computed(() => [

@@ -9,10 +9,10 @@ import { createCurseforgeEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
 const { TotalDownloads, Popularity, LastUpdated } = ModsSearchSortField
-/** By the places of the orders in the menu. The first is CurseForge's own. */
+/** By index of the sort order. Undefined is CurseForge's own order. */
 const ORDERS = [undefined, TotalDownloads, Popularity, LastUpdated, LastUpdated]
 
-/** @param hasCurseforge whether this build may ask CurseForge at all */
+/** @param hasCurseforge whether this build has an API key for CurseForge */
 export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchModel, hasCurseforge: Ref<boolean>) {
   const { keyword, modLoader, gameVersion, modrinthCategories, curseforgeCategory, sort, isCurseforgeActive, currentView } = model
   const isAsked = computed(() => getAskedMarkets(modrinthCategories.value, curseforgeCategory.value).curseforge)
@@ -43,7 +43,7 @@ export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchMod
   return {
     ...search,
     entries: computed(() => search.result.value?.data.map(createCurseforgeEntry) ?? []),
-    /** Searches whenever something changes that is looked for, for as long as the page that calls it is open. */
+    /** Searches again whenever a filter changes, while the calling page is open. */
     effect: () => watch([keyword, modLoader, curseforgeCategory, order, gameVersion, isEnabled], search.onSearch, { immediate: true }),
   }
 }

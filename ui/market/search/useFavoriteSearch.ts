@@ -6,7 +6,7 @@ import type { ModrinthAuthenticatedApi } from '../account/useModrinthAuthenticat
 import { modrinthClient } from '../clients.ts'
 import { createModrinthProjectEntry } from './marketEntries.ts'
 
-/** What the user follows at Modrinth, or has put into one of their collections. */
+/** Projects that the user follows at Modrinth, or has added to a collection. */
 export function useFavoriteSearch(
   projectType: ModrinthProjectType,
   { keyword, currentView, selectedCollection }: SearchModel,
@@ -14,7 +14,7 @@ export function useFavoriteSearch(
 ) {
   const collection = computed(() => (currentView.value === 'favorite' ? collections.value?.find(({ id }) => id === selectedCollection.value) : undefined))
   const { data, error, isValidating, mutate } = useCachedFetch({
-    // What the collection holds, as the user may change that.
+    // The user may change the projects of a collection.
     key: () => (collection.value?.projects.length ? `/collections/${collection.value.id}/${collection.value.projects.join()}` : undefined),
     fetcher: (signal) => modrinthClient.getProjects(collection.value!.projects, signal),
   })
@@ -28,7 +28,7 @@ export function useFavoriteSearch(
   return {
     entries,
     loading: computed(() => currentView.value === 'favorite' && (isValidating.value || isValidatingFollows.value)),
-    /** Why the projects of a collection do not come. */
+    /** Why the projects of a collection could not be loaded. */
     error,
     retry: () => mutate(),
   }

@@ -22,18 +22,18 @@ interface Sources {
   hasCurseforge: Ref<boolean>
 }
 
-/** What the markets have of one kind. */
+/** What the markets are searched for. */
 interface Kind {
   /** Modrinth has no worlds. */
   modrinth?: ModrinthProjectType
   curseforge: CurseforgeClassId
-  /** The loaders that run all of this kind, whatever the instance has. */
+  /** Loaders to search for instead of the user's choice. */
   loaders?: string[]
-  /** Whether projects are known by names in other languages. */
+  /** Whether projects are also found by their translated names. */
   isNamed?: boolean
 }
 
-/** The searches of all pages. Each begins when its page opens. */
+/** The searches of all pages. Each starts when its page opens. */
 export const useMarketSearches = (sources: Sources) => ({
   mods: useMarketSearch<ModFile>({ modrinth: 'mod', curseforge: CurseforgeClassId.mod, isNamed: true }, sources),
   resourcePacks: useMarketSearch<ResourcePackFile>({ modrinth: 'resourcepack', curseforge: CurseforgeClassId.resourcePack }, sources),
@@ -41,7 +41,7 @@ export const useMarketSearches = (sources: Sources) => ({
   saves: useMarketSearch<SaveFile>({ curseforge: CurseforgeClassId.world }, sources),
 })
 
-/** Searches both markets as one. A market that fails takes nothing from what the other one finds. */
+/** Searches both markets together. If one of them fails, the results of the other are still shown. */
 function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account, hasCurseforge }: Sources): MarketSearch<File> {
   const modrinth = kind.modrinth && useModrinthSearch(kind.modrinth, model, kind.loaders)
   const curseforge = useCurseforgeSearch(kind.curseforge, model, hasCurseforge)

@@ -7,10 +7,10 @@ import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createModrinthEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
-/** By the places of the orders in the menu. The first is Modrinth's own. */
+/** By index of the sort order. Undefined is Modrinth's own order. */
 const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
 
-/** @param fixedLoaders take the place of the loader that is looked for */
+/** @param fixedLoaders loaders to search for instead of the user's choice */
 export function useModrinthSearch(projectType: ModrinthProjectType, model: SearchModel, fixedLoaders?: string[]) {
   const { keyword, gameVersion, modrinthCategories: categories, curseforgeCategory, sort, isModrinthActive, currentView } = model
   const loaders = computed(() => fixedLoaders ?? getSearchedLoaders(model))
@@ -32,7 +32,7 @@ export function useModrinthSearch(projectType: ModrinthProjectType, model: Searc
   return {
     ...search,
     entries: computed(() => search.result.value?.data.map(createModrinthEntry) ?? []),
-    /** Searches whenever something changes that is looked for, for as long as the page that calls it is open. */
+    /** Searches again whenever a filter changes, while the calling page is open. */
     effect: () => watch([keyword, loaders, categories, order, gameVersion, isEnabled], search.onSearch, { deep: true, immediate: true }),
   }
 }

@@ -12,7 +12,7 @@ import { getLoaderTypes } from '../loaders.ts'
 import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createNamedEntry } from './marketEntries.ts'
 
-/** Finds projects by their names in the user's language, which the markets do not know. */
+/** Finds projects by their translated names, which the markets do not know. */
 export function useNamedProjects(model: SearchModel, hasCurseforge: Ref<boolean>) {
   const { keyword, modLoader, gameVersion, modrinthCategories, curseforgeCategory, currentView } = model
   const { lookupByKeyword } = useService(ProjectMappingServiceKey)
@@ -62,7 +62,7 @@ export function useNamedProjects(model: SearchModel, hasCurseforge: Ref<boolean>
   return { entries, effect }
 }
 
-/** Adds to the entries of a list what they are called in the user's language. */
+/** Adds translated names and descriptions to the entries of a list. */
 export function useLocalizedEntries<File extends ProjectFile>(entries: Ref<ProjectEntry<File>[]>, locale: () => string | undefined) {
   const { lookupBatch } = useService(ProjectMappingServiceKey)
   const ids = computed(() => ({

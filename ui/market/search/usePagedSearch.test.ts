@@ -88,6 +88,6 @@ test('asks again for a page that did not come', async () => {
   fetchPage.mockRejectedValueOnce(new Error('offline'))
   onSearch()
   await vi.advanceTimersByTimeAsync(500)
-  // What was found for other words would pass for the answer.
+  // Results of the previous search would be mistaken for the answer.
   expect([!!error.value, result.value]).toEqual([true, undefined])
 })

@@ -3,34 +3,34 @@ import { computed, nextTick, ref, shallowRef } from 'vue'
 
 export interface ResultPage<Item> {
   data: Item[]
-  /** How many there are on all pages. */
+  /** Number of results on all pages. */
   total: number
-  /** The place of the first of these. */
+  /** Index of the first result on this page. */
   offset: number
   limit: number
 }
 
 export const PAGE_SIZE = 20
 
-/** Several filters change at once when a page opens, and the keyword with every letter. In milliseconds. */
+/** Delay before a search, in ms. Several filters change at once when a page opens, and the keyword changes with every letter. */
 const QUIET = 500
 
-/** What was found is shown for so long without asking again, in milliseconds. */
+/** Time, in ms, for which results are shown again without a new request. */
 const LIFETIME = 10 * 60_000
-/** The results of so many searches are kept. */
+/** Number of searches whose results are kept. */
 const MEMORY = 10
 
-/** Joins what several searches have found, page by page. The next pages then follow, and every row stays in its place. */
+/** Joins the results of several searches page by page, so that rows keep their places when further pages follow. */
 export function joinPages<Item>(...results: Item[][]): Item[] {
   const count = Math.ceil(Math.max(...results.map(({ length }) => length)) / PAGE_SIZE)
   return Array.from({ length: count }, (_, page) => results.flatMap((items) => items.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE))).flat()
 }
 
 /**
- * Searches page by page. Only the newest search counts, whatever arrives later of an older one.
+ * Searches page by page. Answers to older searches are ignored.
  *
- * @param isEnabled without it, a search empties the results
- * @param getQuestion names what is looked for: who comes back to a search finds all that they have seen of it
+ * @param isEnabled if it returns false, a search only clears the results
+ * @param getQuestion returns the search parameters; repeating a search shows all pages that were loaded for them
  */
 export function usePagedSearch<Item>(
   fetchPage: (offset: number, signal: AbortSignal) => Promise<ResultPage<Item>>,
@@ -50,7 +50,7 @@ export function usePagedSearch<Item>(
     if (known.size > MEMORY) known.delete(known.keys().next().value!)
   }
 
-  /** A moment later, when the other markets know too that something else is looked for. */
+  /** Shows remembered results. Called a tick later, when the other markets' searches have started, too. */
   function show(seen: { result: ResultPage<Item>; page: number }, signal: AbortSignal) {
     if (signal.aborted) return
     page.value = seen.page
@@ -76,7 +76,7 @@ export function usePagedSearch<Item>(
     current = new AbortController()
     const { signal } = current
     page.value = number
-    // What an earlier search has found is no answer to this one.
+    // Results of the previous search must not be shown for this one.
     if (!number) result.value = undefined
     error.value = undefined
     loading.value = isEnabled()
@@ -93,7 +93,7 @@ export function usePagedSearch<Item>(
     error,
     hasMore,
     onSearch: () => start(0),
-    /** Fetches the next page, or once more the one that did not come. */
+    /** Loads the next page, or the same one again after an error. */
     loadMore: () => (hasMore.value && !loading.value ? start(error.value ? page.value : page.value + 1) : undefined),
   }
 }

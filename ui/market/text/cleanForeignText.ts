@@ -4,7 +4,7 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 const purifier = DOMPurify(window)
 
-/** Attributes by which a text reaches beyond itself: into the page's styles, its code and its focus, or to an address unseen. */
+/** Attributes that affect the page outside the text. `UNSEEN_ADDRESSES` load or open something without a click on a link. */
 const FORBIDDEN_ATTRIBUTES = ['id', 'class', 'name', 'slot', 'part', 'tabindex', 'accesskey', 'contenteditable', 'draggable']
 const UNSEEN_ADDRESSES = ['srcset', 'background', 'poster', 'usemap', 'popover', 'popovertarget']
 
@@ -12,11 +12,11 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   for (const name of ['href', 'src']) {
     if (element.hasAttribute(name) && !isInternetAddress(element.getAttribute(name)!)) element.removeAttribute(name)
   }
-  // Styles may colour and align. What names an address, in whatever spelling, is not for them.
+  // Styles may set colours and alignment, but contain no URL in any notation.
   if (/url|image|src|[\\@]/i.test(element.getAttribute('style') ?? '')) element.removeAttribute('style')
   if (element instanceof HTMLElement) {
     adaptColours(element)
-    // It would lie over the links of others.
+    // The element could cover other links.
     element.style.removeProperty('position')
   }
   if (element.tagName === 'IMG') element.setAttribute('loading', 'lazy')
@@ -27,8 +27,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 })
 
 /**
- * Authors colour their texts for the ground of another site. Here a hue stays, as dark or light as can be read; greys and
- * grounds of their own would hide the text in one of the themes.
+ * Authors choose colours for the background of another website. Only the hue is kept, in a readable lightness. Greys and
+ * backgrounds are removed: they would hide the text in one of the themes.
  */
 function adaptColours(element: HTMLElement) {
   const { style } = element
@@ -38,12 +38,12 @@ function adaptColours(element: HTMLElement) {
   if (hue) style.color = `oklch(from ${hue} clamp(var(--darkest), l, var(--lightest)) c h)`
 }
 
-/** It reads colours in every spelling. */
+/** Canvas that parses CSS colours. */
 const brush = document.createElement('canvas').getContext('2d')!
-/** Where the parts of a colour differ by no more, of 255, it looks like a grey. */
+/** Largest difference between red, green and blue (0 to 255) of a grey. */
 const GREY = 48
 
-/** Gives a colour that is more than a shade of grey. */
+/** Returns the colour, or undefined when it is a shade of grey. */
 function findHue(color: string): string | undefined {
   brush.fillStyle = 'black'
   brush.fillStyle = color
@@ -57,13 +57,13 @@ function findHue(color: string): string | undefined {
   return Math.max(...parts) - Math.min(...parts) > GREY ? hue : undefined
 }
 
-/** The page of a film, which its site shows only in other pages at the address that it is embedded by. */
+/** Replaces the URL of an embedded YouTube video by that of its page, as the former does not work in a browser. */
 const toPageOfFilm = (address: string) =>
   address.replace(/^https:\/\/(?:www\.)?youtube(?:-nocookie)?\.com\/embed\/(?!videoseries)([\w-]{11}).*$/, 'https://www.youtube.com/watch?v=$1')
 
-/** Leaves of a text that was written elsewhere what can be read and looked at. Films become links to them, and spoilers can be opened. */
+/** Sanitizes untrusted HTML. Videos become links to them, and spoilers can be expanded. */
 export function cleanForeignText(html: string): string {
-  // Nothing in such a document runs or is fetched.
+  // Such a document runs no scripts and fetches nothing.
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const film of body.querySelectorAll('iframe, video, audio, embed, object')) {
     const source = film.getAttribute('src') ?? film.querySelector('source')?.getAttribute('src') ?? ''
@@ -73,13 +73,13 @@ export function cleanForeignText(html: string): string {
     link.textContent = address
     film.replaceWith(link)
   }
-  // Where they come from, a script opens them.
+  // On the original website, a script expands spoilers.
   for (const spoiler of body.querySelectorAll('.spoiler')) {
     const details = spoiler.ownerDocument.createElement('details')
     details.append(...spoiler.childNodes)
     spoiler.replaceWith(details)
   }
-  // What was pasted from another editor often has such blanks alone, and would be broken within words.
+  // Text from other editors often has only non-breaking spaces, so that lines would break within words.
   const text = body.innerHTML.replaceAll(/(?<=[\p{L}\p{N}\p{P}])&nbsp;(?=[\p{L}\p{N}])/gu, ' ')
   return purifier.sanitize(text, {
     USE_PROFILES: { html: true },

@@ -1,10 +1,10 @@
 import { useLocalStorage } from '@vueuse/core'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
 
-/** The hosts whose links the user wants to open without a question. */
+/** Hosts whose links are opened without a question. */
 export const useTrustedSites = () => useLocalStorage<string[]>('trustedSites', [], { writeDefaults: false })
 
-/** Opens an address that somebody else wrote in the user's browser, once the user has agreed. */
+/** Opens a link from an untrusted text in the browser. Asks first, unless the user trusts its host. */
 export function useForeignLinks() {
   const trustedSites = useTrustedSites()
   const { show: ask } = useDialog('open-link')

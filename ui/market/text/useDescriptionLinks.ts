@@ -6,9 +6,9 @@ import { curseforgeClient } from '../clients.ts'
 
 interface ProjectAddress {
   market: 'modrinth' | 'curseforge'
-  /** The project's name in addresses. */
+  /** Name of the project in URLs. */
   slug: string
-  /** On CurseForge, another class may have a project of the same name. */
+  /** Class of the project. CurseForge's slugs are only unique within a class. */
   classId?: CurseforgeClassId
 }
 
@@ -18,7 +18,7 @@ const CLASSES: Record<string, CurseforgeClassId | undefined> = {
   shaders: CurseforgeClassId.shaderPack,
 }
 
-/** Reads which project a page of a market is about. Modpacks are none that an instance could have. */
+/** Finds the project that a market's page is about. Modpacks are ignored, as an instance cannot contain them. */
 export function readProjectAddress(address: string): ProjectAddress | undefined {
   const { hostname = '', pathname = '' } = tryParseUrl(address) ?? {}
   // eslint-disable-next-line texts/known-message-keys -- a host, no text
@@ -32,7 +32,7 @@ export function readProjectAddress(address: string): ProjectAddress | undefined 
   return classId && slug ? { market: 'curseforge', slug, classId } : undefined
 }
 
-/** Opens the projects that links lead to in the page, in place of the browser. Tells whether a link led to one. */
+/** Opens links to projects within the launcher. Resolves with false for all other links. */
 export function useDescriptionLinks() {
   const { hasCurseforge } = useMarketKeys()
   const open = useOpenProject()

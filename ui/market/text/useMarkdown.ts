@@ -3,7 +3,7 @@ import { isInternetAddress } from '#shared/util/isInternetAddress'
 
 const markdown = new MarkdownIt({ html: true, linkify: true, typographer: true })
 
-// A link to this machine, or to no address at all, is only a text.
+// Links to this machine, and those without a valid URL, become plain text.
 markdown.core.ruler.push('foreign_links', ({ tokens }) => {
   for (const { children } of tokens) {
     let isLink = true
@@ -17,15 +17,15 @@ markdown.core.ruler.push('foreign_links', ({ tokens }) => {
   }
 })
 
-/** A tag that opens an element, without any value in it. Its name counts as a whole: tried at every length, a long one takes seconds. */
+/** An opening tag without any attribute values. The lookahead prevents backtracking, which takes seconds for long names. */
 const BARE_TAG = /<([a-z][a-z\d-]*)(?![a-z\d-])[^<>=]*>/gi
-/** Elements that are nothing without attributes. */
+/** Elements that have no effect without attributes. */
 const EMPTY_ELEMENTS = ['area', 'data', 'input', 'link', 'map', 'object', 'option', 'output', 'param', 'slot', 'source', 'time', 'title', 'track']
 const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.includes(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
 
-// Who explains a command writes "/home <name>". Taken for markup, the word would be lost, and after "<title>" all that follows.
+// Texts such as "/home <name>" are no HTML. Otherwise the word would be lost, and after "<title>" the rest of the text.
 markdown.renderer.rules.html_inline = markdown.renderer.rules.html_block = (tokens, index) =>
   tokens[index]!.content.replaceAll(BARE_TAG, (tag, name: string) => (isElement(name.toLowerCase()) ? tag : markdown.utils.escapeHtml(tag)))
 
-/** Makes markup of markdown. It may hold any markup that its author wrote, so only `ForeignText` may show it. */
+/** Converts Markdown to HTML. Authors can include any HTML of their own, so only `ForeignText` may show the result. */
 export const useMarkdown = () => ({ render: (text: string) => markdown.render(text) })
