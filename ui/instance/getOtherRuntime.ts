@@ -2,12 +2,12 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { getResolvedVersionHeader, isSameForgeVersion } from '#shared/versions/loaderVersions'
 import type { ResolvedVersion } from '#shared/versions/ResolvedVersion'
 
-/** The game and the loaders of an installed version, when an instance that starts with it says something else. */
+/** Returns the game and the loaders of an installed version, if they differ from those of the instance. */
 export function getOtherRuntime(runtime: RuntimeVersions, version: ResolvedVersion): RuntimeVersions | undefined {
   const { minecraft, forge, neoForged, fabric, optifine, quilt, labyMod } = getResolvedVersionHeader(version)
   const found = { minecraft, forge, neoForged, fabricLoader: fabric, optifine, quiltLoader: quilt, labyMod }
 
-  // The same loader is written with and without the version of the game. That is no difference.
+  // Versions of loaders are written with and without the version of the game in front.
   const trim = (loader = '') => [`${minecraft}-`, `${minecraft}_`].reduce((text, game) => (text.startsWith(game) ? text.slice(game.length) : text), loader)
   const isSame = (name: keyof typeof found) =>
     trim(runtime[name]) === trim(found[name]) || (name === 'forge' && !!runtime.forge && !!forge && isSameForgeVersion(trim(runtime.forge), forge, minecraft))

@@ -12,13 +12,13 @@ import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
 const createJava = (majorVersion: number): JavaRecord => ({ path: `/java${majorVersion}`, version: `${majorVersion}`, majorVersion, valid: true })
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 
-/** An instance of a game that wants Java 17. */
+/** Creates an instance whose game needs Java 17. */
 async function setUp({ java, known }: { java?: string; known: JavaRecord[] }) {
   const javas = ref(known)
   const instance = shallowRef<Instance>({ ...createTemplate(), path: '/one', java, runtime: { minecraft: '1.20.1' } })
   const resolveJava = vi.fn((path: string) => {
     const record = known.find((each) => each.path === path)
-    // Whatever is looked at is written to the list again.
+    // The service updates the list of runtimes whenever it checks one.
     javas.value = [...javas.value.map((each) => ({ ...each }))]
     return record
   })
@@ -80,7 +80,7 @@ test('provides the Java for a version, unless the user chose one', async () => {
   const { provideJava, installJava, validateJavaPath, instance } = await setUp({ known: [createJava(8), createJava(17)] })
   expect(await provideJava(older)).toBe('/java8')
   expect(installJava).not.toHaveBeenCalled()
-  // Its folder was deleted a moment ago.
+  // The folder of the Java has just been deleted.
   validateJavaPath.mockReturnValue(JavaPathState.Missing)
   await provideJava(older)
   expect(installJava).toHaveBeenCalledWith(older.javaVersion)

@@ -27,7 +27,7 @@ const MANIFEST = {
 }
 const FABRIC = { minecraft: '1.20.1', fabricLoader: '0.15.11' }
 
-/** A launcher that has two instances, the game 1.20.1, and no other version. It remembers what it was asked for. */
+/** Simulates a launcher with two instances and the game 1.20.1. `takeCalls` returns the calls of its services. */
 function setUp() {
   const calls: string[] = []
   const versions = ref<VersionHeader[]>([])
@@ -105,7 +105,7 @@ function setUp() {
       return { version, install }
     }),
   )!
-  /** What was called since the last time. */
+  /** Returns the calls since the last time. */
   const takeCalls = () => calls.splice(0)
   const edit = (path: string, change: object) => state.instanceEdit({ path, ...change })
   return { ...models, selected, versions, javas, isFindingJavas, broken, gate, addInstance, edit, takeCalls }
@@ -149,7 +149,7 @@ test('installs a version that is missing, once, and looks whether it is complete
   const { install, selected, takeCalls } = setUp()
   await settle()
   takeCalls()
-  // Nobody has looked at the instance yet.
+  // The instance has not been checked yet.
   selected.value = '/two'
   const fixes = [install.fix(), install.fix()]
   expect(awaited.value, 'what the window waits for when it is closed').toBeGreaterThan(0)
@@ -187,7 +187,7 @@ test('lets an instance start with other versions while what it wanted before is 
   const { install, selected, edit, gate } = setUp()
   selected.value = '/two'
   await settle()
-  // A paused install does not end by itself.
+  // A paused installation does not end by itself.
   gate.resolve = new Promise(() => {})
   void install.fix()
   await settle()

@@ -3,18 +3,18 @@ import type { TaskRecord } from '../shell/tasks/createTaskRecords.ts'
 import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
 
 interface InstanceNeeds {
-  /** Empty while no instance is selected. */
+  /** Path of the instance. Empty while no instance is selected. */
   path: string
   runtime: RuntimeVersions
-  /** The installed version that the instance starts with. */
+  /** Id of the installed version that the instance starts with. */
   versionId?: string
-  /** That version with the Java that it asks for; empty while it is being found out. */
+  /** That version, with the Java that it needs. Undefined while it is being looked up. */
   version?: InstanceResolvedVersion
   /** Whether a version is being installed for the instance. */
   isInstalling: boolean
 }
 
-/** Whether a task installs something that the instance waits for. Versions are shared, so another one may have begun it. */
+/** Whether a task installs something that the instance needs. As instances share versions, the task may belong to another one. */
 export function isInstallOf({ path, param }: Pick<TaskRecord, 'path' | 'param'>, instance: InstanceNeeds): boolean {
   const { runtime, versionId, version, isInstalling } = instance
   const { minecraft } = runtime
@@ -22,7 +22,7 @@ export function isInstallOf({ path, param }: Pick<TaskRecord, 'path' | 'param'>,
   if (!instance.path) return false
   switch (path) {
     case 'installJre':
-      // Which Java a version asks for is only known once it is installed.
+      // The Java that a version needs is only known once the version is installed.
       return version?.id ? param.version === version.javaVersion.majorVersion : isInstalling
     case 'installVersion':
     case 'installFabric':

@@ -1,27 +1,27 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceInstallProblem } from '#shared/services/InstanceInstallService'
 
-/** A file whose content is not what it should be. */
+/** A file with a wrong digest. */
 interface BlockingFile {
   file: InstanceFile
   expect: string
   actual: string
 }
 
-/** What keeps the files of an instance from being installed. */
+/** Problems that prevent the installation of an instance's files. */
 export interface ResumeProblems {
-  /** The digests that did not match. */
+  /** Expected digests of the files that did not match. */
   key: string
-  /** How often in a row the same digests did not match: then they are probably wrong themselves. */
+  /** Number of attempts in a row with the same wrong files. After several ones, the expected digests are probably wrong. */
   count: number
   files: BlockingFile[]
-  /** A file that is missing in its archive. */
+  /** Name of a file that is missing in its archive. */
   missingEntry?: string
 }
 
 const NONE: ResumeProblems = { key: '', count: 0, files: [] }
 
-/** Takes in how the next attempt has ended. */
+/** Returns the problems after another attempt. */
 export function countProblems(before: ResumeProblems = NONE, problems: InstanceInstallProblem[] = []): ResumeProblems {
   const missingEntry = problems.find((problem) => problem.name === 'UnpackZipFileNotFoundError')?.file
   const mismatches = problems.filter((problem) => problem.name === 'ChecksumNotMatchError')

@@ -9,13 +9,13 @@ import { countProblems, type ResumeProblems } from './resumeProblems.ts'
 type InstanceFiles = ReturnType<typeof useInstanceFiles>
 export const kInstanceFiles: InjectionKey<InstanceFiles> = Symbol('InstanceFiles')
 
-/** An update leaves a game whole until its own files are there. One whose first files are still to come is unfinished. */
+/** An "updating" instance still works as before the update. An "unfinished" one has never been complete. */
 type Completeness = 'unknown' | 'whole' | 'updating' | 'unfinished'
 
-/** The folder of an instance is looked at often and quickly. Nobody needs to see that. */
+/** Delay before a check of the folder is shown as loading, in ms. Most checks are short. */
 const STEADY = 400
 
-/** Follows the files that are still to be installed into the selected instance, and goes on installing them. */
+/** Tracks the files that are still to be installed into the selected instance, and resumes their installation. */
 export function useInstanceFiles(
   path: Ref<string>,
   service: Pick<InstanceInstallServiceMethods, 'watchInstanceInstall' | 'resumeInstanceInstall' | 'giveUpInstall'>,
@@ -32,10 +32,10 @@ export function useInstanceFiles(
   const resuming = shallowReactive(new Set<string>())
   const problems = shallowReactive(new Map<string, ResumeProblems>())
   const current = computed(() => problems.get(path.value))
-  // The files may have come in another way, or to another game of this name.
+  // The files may have been installed in another way, or a new instance may have got the path.
   watchEffect(() => completeness.value === 'whole' && problems.delete(path.value))
 
-  /** @param overrides take the place of files whose digests are wrong */
+  /** @param overrides files that replace those with wrong digests */
   async function resumeInstall(path: string, overrides?: InstanceFile[]) {
     if (resuming.has(path)) return
     resuming.add(path)
@@ -54,23 +54,23 @@ export function useInstanceFiles(
   return {
     instanceInstallStatus: state,
     completeness,
-    /** How many files are still to come, be it for the game or for its update. */
+    /** Number of files that are still to be installed, for the instance or for its update. */
     pendingFileCount: computed(() => state.value?.pendingFileCount ?? 0),
-    /** The files that no source could supply. */
+    /** Files that no source could provide. */
     unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
     isValidating: computed(() => isValidating.value && (!state.value || isSlow.value)),
     error,
     isResumingInstall: (path: string) => resuming.has(path),
     resumeInstall,
-    /** The game is then what it was before. */
+    /** Cancels an update. The instance then stays as it was before the update. */
     giveUpInstall,
-    /** How often the same digests did not match: then the user may accept the files as they are. */
+    /** Number of attempts in a row with the same wrong digests. After several ones, the user may accept the files as they are. */
     shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
     blockingFiles: computed(() => current.value?.files ?? []),
-    /** What stands for the last attempt, if digests did not match. Each has a record of its own. */
+    /** Problems of the last attempt, if digests did not match. Each attempt creates a new record. */
     mismatch: computed(() => (current.value?.count ? current.value : undefined)),
     resetChecksumError: () => void problems.delete(path.value),
-    /** A file that is missing in its archive. */
+    /** Name of a file that is missing in its archive. */
     unzipFileNotFound: computed(() => current.value?.missingEntry),
   }
 }

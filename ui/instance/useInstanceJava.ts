@@ -15,22 +15,22 @@ type InstanceJava = ReturnType<typeof useInstanceJava>
 export const kInstanceJava: InjectionKey<InstanceJava> = Symbol('InstanceJava')
 
 export interface InstanceJavaStatus extends AutoSelectedJava {
-  /** The path of the instance. */
+  /** Path of the instance. */
   instance: string
-  /** The executable that the user chose; empty for an automatic choice. */
+  /** Java executable that the user has chosen. Empty for an automatic choice. */
   javaPath: string
-  /** The runtime that starts the game. It is not valid when there is none at the chosen path. */
+  /** The Java that starts the game. `valid` is false if there is none at the chosen path. */
   java?: JavaRecord
-  /** How well the chosen runtime fits. */
+  /** How well the chosen Java fits. */
   compatible?: JavaCompatibility
-  /** The runtime that would be chosen automatically. */
+  /** The Java that would be chosen automatically. */
   preferredJava?: JavaRecord
 }
 
-/** Without an `id`, it is not installed. */
+/** A version that is not installed has no `id`. */
 type InstalledVersion = ResolvedVersion | { id?: undefined }
 
-/** Finds the Java that starts the selected instance, and tells whether it fits. */
+/** Finds the Java that starts the selected instance, and whether it fits. */
 export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<InstanceResolvedVersion | undefined>, { all, isValidating }: JavaContext) {
   const { resolveJava, installJava, validateJavaPath } = useService(JavaServiceKey)
   const { editInstance } = useService(InstanceServiceKey)
@@ -52,18 +52,18 @@ export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<In
     },
     async () => (resolvedVersion.value ? getInstanceJavaStatus(resolvedVersion.value, instance.value) : undefined),
   )
-  /** Empty while it is being found out. */
+  /** Undefined while the Java is being looked up. */
   const status = computed(() => (isPending.value ? undefined : answer.value))
 
-  /** Looks whether the Java is still on the disk. If it has gone, `status` is true again when this settles. */
+  /** Checks whether the Java still exists. If it does not, `status` is already updated when the promise resolves. */
   async function checkPresence() {
     const { java } = status.value ?? {}
-    // The main process takes note of what has gone, in the list of all runtimes.
+    // The main process removes a missing Java from the list of all runtimes.
     if (java?.valid) await validateJavaPath(java.path)
     await until(isPending).toBe(false)
   }
 
-  /** Gives the instance a Java that fits, which is installed when there is none. Answers with its path. */
+  /** Assigns a suitable Java to the instance. If there is none, installs it. Returns its path. */
   async function switchToFittingJava(): Promise<string> {
     const instancePath = instance.value.path
     const { java, javaVersion } = getComputedJava(instance.value, resolvedVersion.value)
@@ -72,7 +72,7 @@ export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<In
     return path
   }
 
-  /** The path of the Java that starts a version for the instance. Unless the user chose one, it is installed when there is none. */
+  /** Returns the path of the Java that starts a version for the instance. If there is none and the user has not chosen one, installs it. */
   async function provideJava(version: ResolvedVersion): Promise<string> {
     const { javaPath, java, javaVersion } = await getInstanceJavaStatus(version, instance.value)
     const isThere = java && (javaPath || (await validateJavaPath(java.path)) === JavaPathState.Valid)

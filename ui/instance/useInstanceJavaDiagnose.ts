@@ -5,19 +5,19 @@ import type { InstanceJavaStatus } from './useInstanceJava.ts'
 type InstanceJavaDiagnose = ReturnType<typeof useInstanceJavaDiagnose>
 export const kInstanceJavaDiagnose: InjectionKey<InstanceJavaDiagnose> = Symbol('InstanceJavaDiagnose')
 
-/** Tells when the Java that the user chose for the selected instance is gone, or does not fit. */
+/** Detects if the Java that the user has chosen for the selected instance is missing or does not fit. */
 export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefined>) {
-  /** What the user accepted in spite of a warning: the path of the executable, by the path of the instance. */
+  /** Java executables that the user has accepted in spite of a warning, by the path of the instance. */
   const accepted = useLocalStorage<Record<string, string>>('instanceJavaBypass', {}, { writeDefaults: false })
-  /** Which Java each instance needs, as far as this window knows. */
+  /** Major version of the Java that each instance needs, by path. */
   const needed = new Map<string, number>()
   watch(
     status,
     (now) => {
-      // Without its version, what a game needs is a guess.
+      // Without an installed version, the Java that the game needs is only a guess.
       if (!now || now.noVersion) return
       const { instance, javaVersion } = now
-      // A Java that was accepted for one version of the game may not do for the next one.
+      // A Java that the user has accepted for one version of the game may not work for the next one.
       if ((needed.get(instance) ?? javaVersion.majorVersion) !== javaVersion.majorVersion) {
         const { [instance]: _, ...others } = accepted.value
         accepted.value = others
@@ -28,7 +28,7 @@ export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefin
   )
 
   const issue = computed(() => {
-    // An automatic choice either fits or is installed.
+    // An automatically chosen Java fits, or will be installed.
     if (!status.value?.javaPath) return undefined
     const { instance, java, compatible } = status.value
     if (java && accepted.value[instance] === java.path) return undefined
@@ -36,7 +36,7 @@ export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefin
     return compatible ? 'incompatible' : undefined
   })
 
-  /** Gives no more warning about the Java that the instance has now. */
+  /** Accepts the current Java of the instance, so that no more warnings are shown about it. */
   function bypass() {
     const { instance, java } = status.value ?? {}
     if (issue.value && instance && java) accepted.value = { ...accepted.value, [instance]: java.path }

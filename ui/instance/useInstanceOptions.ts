@@ -7,7 +7,7 @@ import { useSharedState } from '../shell/services/useSharedState.ts'
 export type InstanceOptions = ReturnType<typeof useInstanceOptions>
 export const kInstanceOptions: InjectionKey<InstanceOptions> = Symbol('InstanceOptions')
 
-/** Follows what the game itself keeps of the selected instance's settings. */
+/** The selected instance's options that the game itself stores. */
 export function useInstanceOptions(path: Ref<string>) {
   const { watch } = useService(InstanceOptionsServiceKey)
   const { state, isValidating, error } = useSharedState(async () => (path.value ? watch(path.value) : undefined), GameOptionsState)

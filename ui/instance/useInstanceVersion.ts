@@ -13,19 +13,19 @@ import { getOtherRuntime } from './getOtherRuntime.ts'
 export type InstanceVersion = ReturnType<typeof useInstanceVersion>
 export const kInstanceVersion: InjectionKey<InstanceVersion> = Symbol('InstanceVersion')
 
-/** What an instance asked for when its version was looked up. */
+/** Fields of an instance that determine its version, when the version was looked up. */
 interface VersionRequest {
-  /** The path of the instance. */
+  /** Path of the instance. */
   instance: string
-  /** The version that the instance names, if any. */
+  /** Id of the version that the instance names, or empty. */
   version: string
   requirements: RuntimeVersions
 }
 
-/** The installed version that an instance starts with. Without an `id`, it is not installed. */
+/** The installed version that an instance starts with. It has no `id` if that version is not installed. */
 export type InstanceResolvedVersion = VersionRequest & (ResolvedVersion | { id?: undefined })
 
-/** How long a record must be left alone before its version is looked up. */
+/** Delay after the last change of an instance before its version is looked up, in ms. */
 const EDITING = 500
 
 /** Finds the installed version that the selected instance starts with. */
@@ -41,7 +41,7 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
   const getServerHeader = (runtime: RuntimeVersions) => servers.value.find((server) => isServerOf(server, runtime))
   const serverVersionHeader = computed(() => getServerHeader(instance.value.runtime))
 
-  /** Gives nothing when the version is not installed, or its files are damaged: both are mended by installing it. */
+  /** Returns nothing if the version is not installed or is damaged. Installing it solves both. */
   async function getResolvedVersion(header: VersionHeader | undefined, versionId: string): Promise<ResolvedVersion | undefined> {
     const id = header?.id || versionId
     if (!id) return undefined
@@ -55,11 +55,11 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
     const request = { instance: path, version, requirements: { ...runtime } }
     if (!resolved || signal.aborted) return request
 
-    // Who names a version gets that version, whatever else the record says.
+    // The version that an instance names takes precedence over the game and the loaders in its record.
     const requirements = getOtherRuntime(runtime, resolved)
     if (!requirements) return { ...resolved, ...request }
     console.warn(`The instance ${path}'s runtime ${describe(runtime)} is mismatched with it's version ${resolved.id} ${describe(requirements)}.`)
-    // Without the version, the change of the runtime would clear it.
+    // Without `version`, a change of `runtime` would clear it.
     void editInstance({ instancePath: path, version, runtime: requirements })
     return { ...resolved, ...request, requirements }
   }

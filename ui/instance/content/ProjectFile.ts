@@ -1,25 +1,25 @@
-/** What the pages of an instance need to know of a mod, a pack or a world on the disk, whichever of them it is. */
+/** A mod, a pack or a world of an instance, with the fields that all of them have. */
 export interface ProjectFile {
-  /** Absolute. Empty for what comes with the game. */
+  /** Absolute path. Empty for content that is part of the game. */
   path: string
-  /** Whether the game uses it. */
+  /** Whether the game uses the file. */
   enabled: boolean
-  /** Empty when the file does not tell. */
+  /** Empty if the file does not contain its version. */
   version: string
-  /** Milliseconds since 1970. */
+  /** Time of the last change, in ms since 1970. */
   mtime: number
-  /** In bytes. */
+  /** Size in bytes. */
   size?: number
-  /** The SHA-1 of the content. Empty for what has none, such as a folder. */
+  /** SHA-1 of the content. Empty for folders. */
   hash?: string
-  /** Where the file comes from, as far as that is known. */
+  /** Project and version from which the file comes, as far as they are known. */
   modrinth?: { projectId: string; versionId: string }
   curseforge?: { projectId: number; fileId: number }
 }
 
 /**
- * What becomes of old versions when a new one takes their place. What no market knows is the player's own and could not be
- * had again, so it is at most switched off.
+ * Splits the old versions of files that are being replaced. `known` ones can be downloaded from a market again, so they can be deleted.
+ * `own` ones cannot, so they may only be disabled.
  */
 export const sortReplaced = <File extends ProjectFile>(files: File[]) => ({
   known: files.filter(({ modrinth, curseforge }) => modrinth ?? curseforge),

@@ -3,8 +3,8 @@ import { ResourceUpdateKind } from '#shared/resources/Resource'
 import { ResourceState } from '#shared/state/ResourceState'
 
 /**
- * The files of a watched folder for pages that do not observe each field of hundreds of records. Follow it with
- * `shallow`. A record that changes is replaced, so whatever was made of the old one can be kept as long as it is there.
+ * The files of a watched folder, for use with the option `shallow`: observing every field of hundreds of records would be slow. A changed
+ * record is replaced, so data that was derived from a record can be cached as long as the record exists.
  */
 export class RawResourceState extends ResourceState {
   override filesUpdates(operations: ResourceOperation[]) {

@@ -2,24 +2,24 @@ import { getPackVersionRange } from '#shared/resources/packFormats'
 import type { Resource } from '#shared/resources/Resource'
 import type { ProjectFile } from './ProjectFile.ts'
 
-/** A resource pack of an instance: a file or folder of its own, or what its game options name without having it. */
+/** A resource pack in the instance's folder, or one that only the game's options name. */
 export interface ResourcePackFile extends ProjectFile {
-  /** How the game options name it: "file/" and the file's name. */
+  /** Name of the pack in the game's options: "file/" and the name of the file. */
   id: string
   name: string
   size: number
-  /** The SHA-1 of the content. */
+  /** SHA-1 of the content. */
   hash: string
   pack_format: number
-  /** A text, or the game's own form of formatted text. */
+  /** Plain text, or the game's JSON for formatted text. */
   description: string | object
-  /** The game versions that it suits, as a version range. */
+  /** Range of game versions that the pack supports. */
   acceptingRange: string
-  /** An address, or empty. */
+  /** URL, or empty. */
   icon: string
 }
 
-/** @param enabled how the game options name the packs that are on. Old versions of the game leave out "file/" */
+/** @param enabled names of the enabled packs in the game's options. Old versions of the game leave out "file/" */
 export function getResourcePackFileFromResource(resource: Resource, enabled: ReadonlySet<string>): ResourcePackFile {
   const { path, fileName, name, hash, size, mtime, metadata, icons } = resource
   const pack = metadata.resourcepack

@@ -15,7 +15,7 @@ vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 const createFile = (fileName: string) => ({ fileName, path: `/packs/${fileName}`, name: fileName, metadata: {} }) as Resource
 const path = ref('/one')
 
-/** An instance with some packs, whose options can be edited. */
+/** Creates an instance with three packs, whose options can be edited. */
 function openPacks(minecraft: string, resourcePacks: string[]) {
   folder.files = ['folder', 'b.zip', 'a.zip'].map(createFile)
   const gameOptions = shallowRef(Object.assign(new GameOptionsState(), { resourcePacks }))
@@ -38,7 +38,7 @@ test.each([
   const { packs, written } = openPacks(minecraft, options)
   await packs.enable(packs.disabled.value)
   expect(written).toEqual([added])
-  // What has gone or cannot be read can be let go, and its file deleted.
+  // The user can disable a pack whose file is missing or unreadable, and delete that file.
   const [gone] = packs.enabled.value.filter(({ name }) => name.endsWith('gone.zip'))
   expect(gone!.path).toBe('/one/resourcepacks/gone.zip')
   await packs.disable([gone!])
@@ -56,7 +56,7 @@ test('packs change their order at once, and the next change builds on it', async
     ['file/a.zip', 'vanilla'],
   ])
 
-  // The game has written its options since.
+  // The game has changed its options meanwhile.
   gameOptions.value = Object.assign(new GameOptionsState(), { resourcePacks: ['file/b.zip'] })
   await nextTick()
   expect(list()).toEqual(['file/b.zip'])

@@ -4,20 +4,20 @@ import type { ResourcePackFile } from './ResourcePackFile.ts'
 
 const FOLDER = 'file/'
 
-/** What names a pack: how the options do since 1.13, and where it lies, if it has a file. */
+/** Identifies a pack: by its name in the options of Minecraft 1.13 and later, and by the path of its file, if it has one. */
 export type PackReference = Pick<ResourcePackFile, 'id' | 'path'>
 
-/** How the game's options name a pack. Before 1.13 they have the bare names of the files. */
+/** Returns the name of a pack in the game's options. Before Minecraft 1.13, that is the name of the file without "file/". */
 export const toOption = ({ id, path }: PackReference, minecraft: string) => (path && /^1\.(\d|1[0-2])(\D|$)/.test(minecraft) ? id.slice(FOLDER.length) : id)
 
-/** These are always on, whatever the options say. */
+/** These packs are always enabled, even if the options do not contain them. */
 export const isFixedPack = ({ id }: Pick<ResourcePackFile, 'id'>) => ['vanilla', 'fabric', 'mod_resources', 'file/mod_resources'].includes(id)
 
 /**
- * The packs that are on, in the order of the options. Some are not among the files: they come with the game or with a mod, or
- * their file has gone or cannot be read. The game knows what to do with them, so they keep their names.
+ * Returns the enabled packs, in the order of the options. Some have no readable file: they belong to the game or to a mod, or their file is
+ * missing or damaged. They keep their names in the options, as the game can handle them.
  *
- * @param folder where the files of packs lie
+ * @param folder path of the folder with the files of resource packs
  */
 export function listEnabledPacks(options: string[], files: ResourcePackFile[], folder: string, defaultDescription: string): ResourcePackFile[] {
   const byId = new Map(files.map((file) => [file.id, file]))

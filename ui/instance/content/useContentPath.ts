@@ -1,10 +1,7 @@
 import { until } from '@vueuse/core'
 import { computed, ref, type Ref } from 'vue'
 
-/**
- * The path of the selected instance for those who look into its folders. It is empty until the first page had its time:
- * nobody waits for what an instance holds before there is anything to see.
- */
+/** Path of the selected instance, for models that read its folders. Empty until the first page has been shown, which is more urgent. */
 export function useContentPath(path: Ref<string>) {
   const isPageThere = ref(false)
   void until(path)

@@ -15,7 +15,7 @@ import { listEnabledPacks, toOption, type PackReference } from './resourcePackOr
 type InstanceResourcePacks = ReturnType<typeof useInstanceResourcePacks>
 export const kInstanceResourcePacks: InjectionKey<InstanceResourcePacks> = Symbol('InstanceResourcePacks')
 
-/** The resource packs of the selected instance, and which of them the game uses in which order. */
+/** The resource packs of the selected instance, and the order in which the game uses them. */
 export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<RuntimeVersions>, { gameOptions }: Pick<InstanceOptions, 'gameOptions'>) {
   const { t } = useI18n()
   const service = useService(InstanceResourcePacksServiceKey)
@@ -24,13 +24,13 @@ export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<Runtime
 
   const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
 
-  // What is being written shows at once, and the next change builds on it.
+  // Options that are being saved apply at once, and the next change is based on them.
   const written = shallowRef<string[]>()
   let writes = 0
   watch([() => gameOptions.value?.resourcePacks, path], ([, path], [, pathBefore]) => {
     if (!writes || path !== pathBefore) written.value = undefined
   })
-  /** The highest first, as opposed to the file. */
+  /** Names of the enabled packs, topmost first. The game's options have the opposite order. */
   const options = computed(() => (written.value ?? gameOptions.value?.resourcePacks ?? []).toReversed())
 
   const files = computed(() => {
@@ -57,24 +57,24 @@ export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<Runtime
   const getOthers = (packs: PackReference[]) => enabled.value.filter(({ id }) => !packs.some((pack) => pack.id === id))
 
   return {
-    /** All that lie in the folder. */
+    /** All packs in the folder. */
     files,
-    /** In the game's order: what comes first covers what follows. */
+    /** Enabled packs, topmost first: each one covers those after it. */
     enabled,
     disabled: computed(() => files.value.filter((file) => !file.enabled)),
     enabledSet: computed(() => new Set(enabled.value.map(({ id }) => id))),
-    /** False until it is known what there is, and what the game uses of it. */
+    /** Whether the packs and the game's options have been loaded. */
     ready: computed(() => isKnown.value && !!gameOptions.value),
     refreshing: isValidating,
     error,
 
-    /** Moves an enabled pack to the place of another. */
+    /** Moves an enabled pack to the position of another. */
     insert(from: number, to: number) {
       const order = [...enabled.value]
       order.splice(to, 0, ...order.splice(from, 1))
       return write(order)
     },
-    /** Puts packs above all others. */
+    /** Enables packs and puts them above all others. */
     enable: (packs: PackReference[]) => write([...packs, ...getOthers(packs)]),
     disable: (packs: PackReference[]) => write(getOthers(packs)),
   }

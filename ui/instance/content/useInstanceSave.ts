@@ -13,10 +13,10 @@ import { useIsKnown } from './useIsKnown.ts'
 type InstanceSave = ReturnType<typeof useInstanceSave>
 export const kInstanceSave: InjectionKey<InstanceSave> = Symbol('InstanceSave')
 
-/** A world as the pages list it. It is enabled when the instance has it, and not while it only lies in the shared folder. */
+/** A world, as pages list it. Worlds of the instance are enabled. Worlds that are only in the shared folder are not. */
 export type SaveFile = InstanceSaveMetadata & ProjectFile
 
-/** The worlds of the selected instance, and those that it could share with others. */
+/** The worlds of the selected instance, and those in the shared folder. */
 export function useInstanceSave(path: Ref<string>) {
   const service = useService(InstanceSavesServiceKey)
   const { state, isValidating, error, revalidate: revalidateSaves } = useSharedState(async () => (path.value ? service.watch(path.value) : undefined), Saves)
@@ -32,7 +32,7 @@ export function useInstanceSave(path: Ref<string>) {
     { about: () => path.value },
   )
 
-  /** Whether the instance uses the shared folder in place of its own. Then all worlds are its own. */
+  /** Whether the instance uses the shared folder in place of its own. Then all shared worlds are its own, too. */
   const isInstanceLinked = computed(() => !!link.answer.value)
   const saves = computed(() => listByName(state.value?.saves ?? [], true))
   const sharedSaves = computed(() => {
@@ -50,7 +50,7 @@ export function useInstanceSave(path: Ref<string>) {
     await shared.refresh()
   }
 
-  /** Gives the instance a world of the shared folder. Answers with the path that it has there. */
+  /** Adds a world of the shared folder to the instance. Returns the path of the world in the instance. */
   async function enableSave(save: SaveFile) {
     if (isInstanceLinked.value) return save.path
     const enabled = await service.importSave({ instancePath: path.value, path: save.path })
@@ -58,7 +58,7 @@ export function useInstanceSave(path: Ref<string>) {
     return enabled
   }
 
-  /** Leaves a world to the shared folder. Answers with its path there, if that is known. */
+  /** Removes a world from the instance and keeps it in the shared folder. Returns its path there, if it is known. */
   async function disableSave({ name: saveName, linkTo, path: savePath }: SaveFile) {
     if (isInstanceLinked.value) return savePath
     const options = { instancePath: path.value, saveName }
@@ -68,7 +68,7 @@ export function useInstanceSave(path: Ref<string>) {
     return shared
   }
 
-  /** By its whole path: while the user was asked, another instance may have been selected, with a world of the same name. */
+  /** Uses the whole path of the world: another instance may have been selected meanwhile, with a world of the same name. */
   async function deleteSave({ path: saveName, enabled }: SaveFile) {
     await service.deleteSave(enabled ? { instancePath: path.value, saveName } : { saveName })
     await revalidate()
@@ -77,7 +77,7 @@ export function useInstanceSave(path: Ref<string>) {
   return {
     saves,
     sharedSaves,
-    /** False until it is known what there is. */
+    /** Whether the worlds have been loaded. */
     ready: isKnown,
     isValidating,
     error,
@@ -90,13 +90,13 @@ export function useInstanceSave(path: Ref<string>) {
   }
 }
 
-/** Worlds come in the order in which they were read, which is another one each time. */
+/** The service returns worlds in the order in which it has read them, which varies. */
 const listByName = (saves: readonly InstanceSaveMetadata[], enabled: boolean) =>
   saves.map((save) => toFile(save, enabled)).sort((one, other) => compareNames(one.name, other.name))
 
 const toFile = (save: InstanceSaveMetadata, enabled: boolean): SaveFile => ({
   ...save,
-  // Another world may have had the name, or this one its picture only later: windows keep what they have shown under an address.
+  // Browsers cache a picture by its URL. The URL has to change when the world gets a new picture, or another world gets its name.
   icon: save.icon ? `${save.icon}&lastPlayed=${save.lastPlayed}` : BuiltinImages.unknownServer,
   version: '',
   mtime: save.lastPlayed,

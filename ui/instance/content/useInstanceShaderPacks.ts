@@ -20,20 +20,20 @@ export const kInstanceShaderPacks: InjectionKey<InstanceShaderPacks> = Symbol('I
 interface ShaderPackFile extends ProjectFile {
   fileName: string
   size: number
-  /** The SHA-1 of the content. */
+  /** SHA-1 of the content. */
   hash: string
 }
 
-/** The mod that draws the game with a shader pack. */
+/** The mod that runs shader packs. */
 interface ShaderMod {
   id: string
   name: string
   version: string
-  /** An address, or empty. */
+  /** URL, or empty. */
   icon: string
 }
 
-/** In whose settings the selected pack stands, by the ids of the mods. */
+/** Name of the settings that contain the selected pack, by the id of the shader mod. */
 const SETTINGS: Record<string, 'optifine' | 'iris' | 'oculus' | undefined> = {
   optifine: 'optifine',
   optifabric: 'optifine',
@@ -41,10 +41,10 @@ const SETTINGS: Record<string, 'optifine' | 'iris' | 'oculus' | undefined> = {
   oculus: 'oculus',
 }
 
-/** The game and its mods write settings while they run, and several of them at once. In milliseconds. */
+/** Delay before the settings are read, in ms. The game and its mods may write several of them at once. */
 const QUIET = 300
 
-/** The shader packs of the selected instance, and which one the game uses. */
+/** The shader packs of the selected instance, and the one that the game uses. */
 export function useInstanceShaderPacks(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,
@@ -73,15 +73,15 @@ export function useInstanceShaderPacks(
       const { shaderPack = '', enableShaders } = await {
         iris: options.getIrisShaderOptions,
         oculus: options.getOculusShaderOptions,
-        // Without any shader mod they hold what is chosen for the time when there is one.
+        // Without a shader mod, `select` writes the choice to all settings, so any of them has it.
         optifine: options.getShaderOptions,
       }[settings.value ?? 'optifine'](path.value)
-      // Who switches them off in the game keeps the name of the pack.
+      // If the user has disabled shaders in the game, the settings still contain the name of the pack.
       return enableShaders === 'false' ? '' : shaderPack
     },
     { delay: QUIET, about: () => path.value },
   )
-  // The settings of Iris and Oculus are not followed, and players change them in the game.
+  // The user can change the settings of Iris and Oculus in the game, and these files are not watched.
   useEventListener(window, 'focus', () => selected.refresh())
 
   async function select(shaderPack = '') {
@@ -106,10 +106,10 @@ export function useInstanceShaderPacks(
     }))
   })
 
-  /** With the one that is chosen, also when its file has gone or cannot be read: the player must be able to let it go. */
+  /** Includes the selected pack even if its file is missing or unreadable, so that the user can deselect it. */
   const shaderPacks = computed(() => {
     const chosen = selected.answer.value
-    // Two names stand for the game's own pictures.
+    // "OFF" and "(internal)" mean that no pack is selected.
     if (!state.value || !chosen || /^(OFF|\(internal\))$/.test(chosen) || readable.value.some(({ enabled }) => enabled)) return readable.value
     const missing: ShaderPackFile = {
       path: [path.value, 'shaderpacks', chosen].join(SEPARATOR),
@@ -126,13 +126,13 @@ export function useInstanceShaderPacks(
   return {
     shaderPacks,
     shaderMod,
-    /** The file name of the pack that the game uses; empty for none. */
+    /** Name of the selected pack's file. Empty if no pack is selected. */
     shaderPack: computed(() => selected.answer.value ?? ''),
-    /** Makes the game use a pack, or none. */
+    /** Selects a pack by the name of its file, or no pack. */
     select,
-    /** Looks again which one that is. */
+    /** Reads the selection from the settings again. */
     refresh: selected.refresh,
-    /** False until it is known what there is. */
+    /** Whether the packs have been loaded. */
     ready: isKnown,
     refreshing: isValidating,
     error,

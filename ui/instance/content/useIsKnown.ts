@@ -2,14 +2,14 @@ import { computed, inject, ref, watch, type Ref } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
 import { kTaskManager } from '../../shell/tasks/useTaskManager.ts'
 
-/** Word that files are being read comes a little after the list of those that are known, in milliseconds. */
+/** Delay before an empty list is trusted, in ms: `isReading` becomes true a little after the list has arrived. */
 const WORD = 500
 
 /**
- * Whether it is known what a game has of one kind. That there is nothing is only known once nothing is read or installed any
- * more: the files of a modpack appear all at once, at the end.
+ * Whether the instance's files of one kind are known. An empty list is trusted only when nothing is being read or installed: the files of a
+ * modpack appear all at once, at the end.
  *
- * @param getCount how many there are, as far as one can see. Nothing while nobody has looked.
+ * @param getCount returns the number of files found so far, or nothing if the folder has not been read yet
  */
 export function useIsKnown(path: Ref<string>, getCount: () => number | undefined, isReading: Ref<boolean>) {
   const manager = inject(kTaskManager, undefined)

@@ -2,28 +2,28 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { AssetIssue, InstallProfileReport, LibraryIssue, VersionIssue } from '#shared/services/DiagnoseService'
 import type { JavaVersion } from '#shared/versions/ResolvedVersion'
 
-/** What an instance lacks before it can start. With none of the optional members but `resolvedVersion`, it lacks nothing. */
+/** What has to be installed before an instance can start. If `resolvedVersion` is the only optional field with a value, nothing is missing. */
 export interface InstallInstruction {
-  /** The path of the instance. */
+  /** Path of the instance. */
   instance: string
-  /** What the instance wants. */
+  /** The game and the loaders that the instance needs. */
   runtime: RuntimeVersions
-  /** The version that the instance names, if any. */
+  /** Id of the version that the instance names, or empty. */
   version: string
-  /** The installed version that the instance starts with. Absent: it is not installed. */
+  /** Id of the installed version that the instance starts with. Missing if that version is not installed. */
   resolvedVersion?: string
-  /** The Java to install. */
+  /** The Java that has to be installed. */
   java?: JavaVersion
   jar?: VersionIssue
-  /** An installer of a loader that has not done all of its work. What follows is then not known. */
+  /** An unfinished installation of a loader. The fields below are then unknown. */
   profile?: InstallProfileReport
-  /** Those that are not for the two loaders below. */
+  /** Missing or damaged libraries, except those of OptiFine and Forge. */
   libriares?: LibraryIssue[]
-  /** OptiFine must be installed anew. */
+  /** Set if OptiFine has to be installed again. */
   optifine?: { minecraft: string; type: string; patch: string }
-  /** Forge must be installed anew. */
+  /** Set if Forge has to be installed again. */
   forge?: { minecraft: string; version: string }
-  /** Without a sound index nothing is known about the assets. */
+  /** Set if the asset index is missing or damaged. `assets` is then unknown. */
   assetIndex?: VersionIssue
   assets?: AssetIssue[]
 }

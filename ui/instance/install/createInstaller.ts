@@ -19,18 +19,18 @@ export interface InstallerTools {
   installService: InstallServiceMethods
   versionService: Pick<VersionServiceMethods, 'resolveLocalVersion' | 'refreshVersion' | 'refreshServerVersion'>
   javaService: Pick<JavaServiceMethods, 'installJava' | 'refreshLocalJava'>
-  /** Gives a list of what there is to install. */
+  /** Returns a list of versions that can be installed. */
   read<Data>(list: CachedFetch<Data>): Promise<Data>
   instances: MaybeRefOrGetter<readonly Instance[]>
   javas: MaybeRefOrGetter<readonly JavaRecord[]>
-  /** What is installed. */
+  /** Installed versions. */
   versions: MaybeRefOrGetter<readonly VersionHeader[]>
   servers: MaybeRefOrGetter<readonly ServerVersionHeader[]>
 }
 
 export type Installer = ReturnType<typeof createInstaller>
 
-/** Installs versions of the game together with their loaders, each on top of what it needs. Answers with their ids. */
+/** Installs versions of the game with their loaders and everything that they need. Most methods return the id of the installed version. */
 export function createInstaller(tools: InstallerTools) {
   const { diagnoseService, installService, versionService, javaService, read } = tools
 
@@ -41,13 +41,13 @@ export function createInstaller(tools: InstallerTools) {
     throw Object.assign(new Error(`Cannot find the minecraft version ${id}`), { name: errorName, minecraft: id })
   }
 
-  /** The path of the Java for a version, which is installed when there is none. */
+  /** Returns the path of the Java for a version. If there is none, installs it. */
   async function provideJava(version: Pick<ResolvedVersion, 'javaVersion'>, instancePath?: string): Promise<string> {
     const java = findVersionJava(toValue(tools.instances), toValue(tools.javas), version, instancePath)
     return typeof java === 'string' ? java : (await javaService.installJava(java)).path
   }
 
-  /** The installed version that has these and no other loaders. */
+  /** Returns the id of the installed version with exactly these loaders. */
   async function findInstalled(runtime: RuntimeVersions): Promise<string | undefined> {
     const optifine = runtime.optifine && formatOptifine(runtime)
     const found = findMatchedVersion(toValue(tools.versions), '', { ...runtime, optifine })
@@ -60,28 +60,28 @@ export function createInstaller(tools: InstallerTools) {
       if (!forge) return await installService.installNeoForged({ version: neoForged!, minecraft, java })
       return await installService.installForge({ ...(await findForge(minecraft, forge)), java })
     } catch (error) {
-      // The Java that runs the installer has gone.
+      // The Java that should have run the installer no longer exists.
       if ((error as { code?: string }).code === 'ENOENT') await javaService.refreshLocalJava()
       throw error
     }
   }
 
   async function findForge(mcversion: string, version: string) {
-    // The service finds the installer too, only not as surely.
+    // The service can also find the installer by itself, but less reliably.
     const versions = await read(useForgeVersions(mcversion)).catch(() => [])
     const installer = versions.find((entry) => entry.version === version)?.installer
     return { mcversion, version, installer: installer && { path: installer.path, sha1: installer.sha1 || undefined } }
   }
 
-  /** Has the installer of Forge or NeoForge do what it has left undone, or what has gone since. */
+  /** Completes an interrupted installation of Forge or NeoForge, and restores files that have been deleted since. */
   async function finishForge(id: string, java?: string) {
     const report = await diagnoseService.diagnoseProfile(id, 'client')
     if (report) await installService.installByProfile({ profile: report.installProfile, side: 'client', java })
   }
 
   /**
-   * Installs the loaders on a game that is there.
-   * @param anew whether to install Forge or NeoForge again
+   * Installs loaders for a version of the game that is already installed.
+   * @param anew whether to install Forge or NeoForge even if it is already installed
    */
   async function installLoaders(runtime: RuntimeVersions, java?: string, anew = false): Promise<string> {
     const { minecraft, forge, neoForged, optifine, fabricLoader, quiltLoader, labyMod } = runtime
@@ -92,7 +92,7 @@ export function createInstaller(tools: InstallerTools) {
       if (base) await finishForge(base, java)
       else base = await installForge(withForge, java)
     }
-    // It does not run beside these, and without them, the game would lose its mods.
+    // OptiFine does not run together with these loaders, and the mods of the instance need them.
     const isExcluded = !!(fabricLoader || quiltLoader || labyMod)
     if (optifine && !isExcluded) return installService.installOptifine({ ...splitOptifine(runtime), inheritFrom: base, java })
     if (base) return base
@@ -105,7 +105,7 @@ export function createInstaller(tools: InstallerTools) {
     return minecraft
   }
 
-  /** Makes an installed version whole, whatever its loaders have to make for it. Answers with the one to start. */
+  /** Repairs an installed version, including files that its loaders generate. Returns the id of the version to start. */
   async function repair(id: string, runtime: RuntimeVersions, java?: string): Promise<string> {
     await finishForge(id, java)
     const version = await versionService.resolveLocalVersion(id)
@@ -116,14 +116,14 @@ export function createInstaller(tools: InstallerTools) {
   }
 
   /**
-   * Installs the game and its loaders with all that they need.
-   * @param instancePath whose Java runs the installers of loaders, if it has chosen one
+   * Installs the game and its loaders with everything that they need.
+   * @param instancePath path of the instance whose chosen Java runs the installers of loaders
    */
   async function install(runtime: RuntimeVersions, instancePath?: string): Promise<string> {
     const { minecraft, ...loaders } = runtime
     const game = await findGame(minecraft, 'InstallMinecraftClientError')
     const isPlain = !Object.values(loaders).some(Boolean)
-    // A loader that cannot be installed is told before thousands of files have arrived.
+    // With a loader, libraries and assets come last. If the loader cannot be installed, the user learns it before thousands of downloads.
     await (isPlain ? installService.installGame(game) : installService.installMinecraft(game, 'client'))
     const { javaVersion } = await versionService.resolveLocalVersion(minecraft)
     const java = await provideJava({ javaVersion }, instancePath)
@@ -132,7 +132,7 @@ export function createInstaller(tools: InstallerTools) {
     const id = installed ? await repair(installed, runtime, java) : await installLoaders(runtime, java)
     if (!installed) await installService.installDependencies(id, 'client')
     const version = await versionService.resolveLocalVersion(id)
-    // LabyMod starts old versions with a newer Java than they ask for.
+    // For old versions of the game, LabyMod needs a newer Java than the game itself.
     if (version.javaVersion.majorVersion !== javaVersion.majorVersion) await provideJava(version, instancePath)
     return id
   }
@@ -166,7 +166,7 @@ export function createInstaller(tools: InstallerTools) {
   }
 
   async function installForgeServer(minecraft: string, forge: string): Promise<string> {
-    // Its installer needs some Java, whatever version.
+    // Any version of Java can run the installer of Forge.
     if (!toValue(tools.javas).some(({ valid }) => valid)) {
       await javaService.installJava((await versionService.resolveLocalVersion(minecraft)).javaVersion)
     }

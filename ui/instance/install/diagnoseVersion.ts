@@ -6,7 +6,7 @@ import { splitOptifine } from './splitOptifine.ts'
 
 type Findings = Omit<InstallInstruction, 'instance' | 'runtime' | 'version' | 'java'>
 
-/** Looks for all that is wrong with an installed version, all at once: a player waits for it. */
+/** Finds everything that is missing or damaged in an installed version. All checks run at the same time, as the user is waiting. */
 export async function diagnoseVersion(service: DiagnoseServiceMethods, version: ResolvedVersion, runtime: RuntimeVersions): Promise<Findings> {
   const [jar, profile, libraries, { index, assets }] = await Promise.all([
     service.diagnoseJar(version, 'client'),
@@ -23,7 +23,7 @@ export async function diagnoseVersion(service: DiagnoseServiceMethods, version: 
   }
 }
 
-/** The libraries of these loaders cannot be downloaded: their installers make them. */
+/** Separates the libraries of OptiFine and Forge. They cannot be downloaded, as their installers generate them. */
 export function sortLibraries(issues: LibraryIssue[], runtime: RuntimeVersions): Findings {
   const { minecraft, forge = '' } = runtime
   const { type, patch } = splitOptifine(runtime)

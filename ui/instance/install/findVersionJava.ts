@@ -4,8 +4,8 @@ import type { JavaRecord } from '#shared/java/JavaRecord'
 import type { JavaVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 
 /**
- * The path of the Java for a version: the one that the instance names, or one that fits. Without either, it gives what
- * must be installed.
+ * Returns the path of the Java for a version: the instance's own choice, or else a suitable one. If there is neither, returns the Java that
+ * has to be installed.
  */
 export function findVersionJava(
   instances: readonly Instance[],

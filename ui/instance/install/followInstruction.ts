@@ -3,12 +3,12 @@ import { useMinecraftVersions } from '../versionLists/versionLists.ts'
 import type { Installer, InstallerTools } from './createInstaller.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 
-/** So many broken files are no accident: then those that seem sound are fetched again as well. */
+/** If more libraries than this are missing or damaged, all of them are downloaded without checking existing files first. */
 const MANY = 15
 
 /**
- * Installs what an instruction names, one kind of trouble at a time: what is left shows when the version is looked at again.
- * @returns the version that the instance should start with from now on, if that is a new one
+ * Installs what an instruction lists. Some problems only appear after others have been solved, so the version has to be checked again.
+ * @returns the id of the version that the instance should start with from now on, if it is a new one
  */
 export async function followInstruction(
   instruction: InstallInstruction,
@@ -23,13 +23,13 @@ export async function followInstruction(
   if (jar) await installService.installMinecraftJar(resolvedVersion, 'client')
   const java = await provideJava(await versionService.resolveLocalVersion(resolvedVersion), instance)
 
-  // One loader may hide what the other lacks.
+  // A problem of one loader may hide a problem of the other.
   if (profile || optifine || forge) return repair(resolvedVersion, runtime, java)
   if (libriares) {
     const libraries = libriares.map(({ library }) => library)
     await installService.installLibraries(libraries, minecraft, libraries.length > MANY)
   }
-  // This reads them all: where something is broken, others may only look sound. The index may have to be borrowed.
+  // Checks all assets, as more of them may be damaged. If the version has no asset index, that of another version is used.
   const games = assetIndex ? (await read(useMinecraftVersions)).versions : []
   await installService.installAssetsForVersion(
     resolvedVersion,
@@ -38,21 +38,21 @@ export async function followInstruction(
   return undefined
 }
 
-/** Whether an instance lacks nothing. */
+/** Whether nothing is missing for an instance. */
 export function isComplete({ resolvedVersion, instance: _, runtime: __, version: ___, ...lacks }: InstallInstruction): boolean {
   return !!resolvedVersion && !Object.values(lacks).some(Boolean)
 }
 
-/** Whether an instance still wants what an instruction was made for. */
+/** Whether the instance still needs the version for which the instruction was created. */
 export const isStillWanted = (instruction: InstallInstruction, instance: Instance) =>
   instruction.version === instance.version && hasSameRuntime(instruction, instance)
 
 const PARTS = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'labyMod', 'quiltLoader'] as const
 
-/** Whether an instance still is for the same versions of the game and its loaders. */
+/** Whether the instance still has the same versions of the game and its loaders. */
 export const hasSameRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
   PARTS.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
 
-/** Whether an instance still is for all of these versions. It may have got a loader more. */
+/** Whether the instance still has all these versions. It may have got another loader as well. */
 export const hasWholeRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
   PARTS.every((name) => !runtime[name] || runtime[name] === instance.runtime[name])

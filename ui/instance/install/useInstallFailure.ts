@@ -3,10 +3,10 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { composeVersionId } from '#shared/versions/composeVersionId'
 import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 
-/** News of tasks come a moment later than the answers of services. */
+/** Delay of the notification, in ms. The failure of a task is reported a little after the service has answered. */
 const NEWS_OF_TASKS = 1000
 
-/** Tells the user why something could not be installed. */
+/** Notifies the user of a failed installation. */
 export function useInstallFailure() {
   const { t } = useI18n()
   const { notify } = useNotifier()
@@ -21,7 +21,7 @@ export function useInstallFailure() {
       })
       return
     }
-    // A task that failed is told with its name. While that is shown, this adds nothing and is dropped.
+    // A failed task has its own notification, with its name. While that one is shown, this one is dropped.
     const id = composeVersionId(runtime)
     const title = t('installVersion.name', { id })
     setTimeout(() => notify({ level: 'error', title, error, isLasting: false }), NEWS_OF_TASKS)

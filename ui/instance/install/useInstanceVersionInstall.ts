@@ -26,7 +26,7 @@ import { useInstallFailure } from './useInstallFailure.ts'
 type InstanceVersionInstall = ReturnType<typeof useInstanceVersionInstall>
 export const kInstanceVersionInstall: InjectionKey<InstanceVersionInstall> = Symbol('InstanceVersionInstall')
 
-/** Tells what the selected instance lacks before it can start, and installs it. */
+/** Finds what the selected instance lacks before it can start, and installs it. */
 export function useInstanceVersionInstall(
   { selectedInstance: path, instances }: Instances,
   { resolvedVersion, isValidating, refreshResolvedVersion }: InstanceVersion,
@@ -50,7 +50,7 @@ export function useInstanceVersionInstall(
   }
   const installer = createInstaller(tools)
 
-  /** An instance is never looked at while something is installed for it. A holder must not ask for the same lock again. */
+  /** Locks of instances, by path. While something is being installed for an instance, it is not checked. The locks are not reentrant. */
   const locks = new Map<string, Mutex>()
   function getInstanceLock(path: string): Mutex {
     const lock = locks.get(path) ?? new Mutex()
@@ -92,12 +92,12 @@ export function useInstanceVersionInstall(
     }
   }
 
-  /** The paths of the instances for which a version is being installed. */
+  /** Paths of the instances for which a version is being installed. */
   const installing = shallowReactive(new Set<string>())
 
   /**
-   * A failure is told to the user. What is left to do shows when the instance is looked at again. Answers whether all went well.
-   * Who gives the instance other versions meanwhile need not wait for these: they may be many, and they may be paused.
+   * Installs what the instruction lists. If that fails, notifies the user and returns false. Also returns false as soon as the instance
+   * gets other versions: the old ones may take long, or be paused.
    */
   async function handleInstallInstruction(instruction: InstallInstruction): Promise<boolean> {
     const isReplaced = () => instances.value.some((instance) => instance.path === instruction.instance && !hasWholeRuntime(instruction, instance))
@@ -126,17 +126,17 @@ export function useInstanceVersionInstall(
     },
   )
 
-  // Until the runtimes are known, it would seem that there is none.
+  // While the search for Java runtimes is running, it would seem that there are none.
   const loading = computed(() => isValidating.value || isFindingJavas.value || diagnosis.isPending.value)
-  /** Empty while it is being found out. */
+  /** What the selected instance lacks. Undefined while it is being checked. */
   const instruction = computed<InstallInstruction | undefined>(() => {
     const resolved = resolvedVersion.value
     if (!resolved || loading.value || !diagnosis.answer.value) return undefined
-    // Runtimes come and go without any change to the version's files.
+    // Java runtimes can be added and removed without any change to the version's files.
     return { ...diagnosis.answer.value, java: resolved.id ? findMissingJava(resolved, resolved.instance, javas.value) : undefined }
   })
 
-  /** The paths of the instances that `installMissing` is at, until they have been looked at again. */
+  /** Paths of the instances that `installMissing` is working on, until they have been checked again. */
   const fixing = shallowReactive(new Set<string>())
 
   async function installMissing(): Promise<void> {
@@ -151,27 +151,27 @@ export function useInstanceVersionInstall(
         const isDone = await handleInstallInstruction(current)
         const instance = instances.value.find(({ path }) => path === selected)
         isGrown = isDone && !!instance && !hasSameRuntime(current, instance)
-        // The files that describe the version may have changed as well.
+        // The files that describe the version may have changed, too.
         if (selected === path.value) await refreshResolvedVersion()
       })
-      // Only now, because it needs the lock too. By now another instance may be selected, which has lacked the same files.
+      // Needs the lock, so it comes after its release. Another instance may be selected by now that lacked the same files.
       const diagnosed = diagnosis.isPending.value ? undefined : diagnosis.refresh()
       if (selected === path.value) await diagnosed
     } finally {
       fixing.delete(selected)
     }
-    // A mod that was added meanwhile has brought its loader, which belongs to what was asked for.
+    // A mod that was added meanwhile may have added its loader to the instance. The loader is then installed, too.
     if (isGrown && selected === path.value) await installMissing()
   }
 
   return {
     instruction,
-    /** Whether the selected instance is being looked at. */
+    /** Whether the selected instance is being checked. */
     loading,
     /** Whether something is being installed for the selected instance. */
     fixing: computed(() => fixing.has(path.value) || installing.has(path.value)),
     error: diagnosis.error,
-    /** Installs what the selected instance lacks, once that is known. */
+    /** Installs what the selected instance lacks, as soon as the check has finished. */
     fix: () => keepWindowFor(installMissing()),
     getInstanceLock,
     getInstallInstruction,

@@ -1,10 +1,10 @@
 import type { FabricModMetadata, ForgeModMetadata, NeoForgeModMetadata, QuiltModMetadata } from '#shared/resources/modMetadata'
 import type { ProjectFile } from '../content/ProjectFile.ts'
 
-/** A mod loader, as mods name it. */
+/** A mod loader, by its name in the metadata of mods. */
 export type ModLoaderName = 'forge' | 'fabric' | 'liteloader' | 'quilt' | 'neoforge'
 
-/** Addresses that a mod names. */
+/** URLs from the metadata of a mod. */
 export interface ModLinks {
   home?: string
   issues?: string
@@ -14,40 +14,40 @@ export interface ModLinks {
   email?: string
 }
 
-/** What a mod needs beside it. With neither a range nor a requirement, any version will do. */
+/** Another mod that a mod needs. Without `versionRange` and `semanticVersion`, any version fits. */
 export interface ModDependency {
   modId: string
-  /** A range of versions as Maven writes it, such as "[1.20,1.21)". */
+  /** Version range in Maven's format, such as "[1.20,1.21)". */
   versionRange?: string
-  /** A requirement such as ">=0.14 <0.15", or several of which one must hold. */
+  /** Requirement such as ">=0.14 <0.15", or a list of which one has to be met. */
   semanticVersion?: string | string[]
   optional?: boolean
-  /** The mod cannot run beside that one. */
+  /** Whether the mod does not work together with the other one, in place of needing it. */
   isUnwanted?: boolean
 }
 
-/** A file in the mods folder of an instance. It is made once of what the index knows, and never changed. */
+/** A file in the mods folder of an instance. It is created from a resource and never changed. */
 export interface ModFile extends ProjectFile {
   fileName: string
   ino: number
   size: number
-  /** The SHA-1 of the content. */
+  /** SHA-1 of the content. */
   hash: string
   modId: string
   name: string
-  /** "?" when the mod does not tell. */
+  /** "?" if the mod does not contain its version. */
   version: string
-  /** The loaders that the file has something to say to. */
+  /** Loaders for which the file has metadata. */
   modLoaders: ModLoaderName[]
   description: string
   authors: string[]
   links: ModLinks
   license?: { name: string; url?: string }
-  /** The ids that the mod answers to, each with its version. */
+  /** Ids that the mod provides for other mods, with their versions. */
   provideRuntime: Record<string, string>
-  /** An address, or empty. */
+  /** URL, or empty. */
   icon: string
-  /** By the loader for which the mod says so. */
+  /** Other mods that the mod needs, by the loader for which it declares them. */
   dependencies: Partial<Record<ModLoaderName, ModDependency[]>>
   url: string
   tags: string[]
@@ -55,6 +55,6 @@ export interface ModFile extends ProjectFile {
   forge?: ForgeModMetadata
   neoforge?: NeoForgeModMetadata
   quilt?: QuiltModMetadata
-  /** A list when the mod carries others: the mod itself first. */
+  /** A list if the file contains other mods. The mod itself comes first. */
   fabric?: FabricModMetadata | FabricModMetadata[]
 }

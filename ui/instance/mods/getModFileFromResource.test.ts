@@ -31,7 +31,7 @@ test.each([
   [{ forge: { modid: 'm', modsToml: [{ displayURL: 'a' }, { displayURL: 'b', issueTrackerURL: 'i' }] } }, { links: { home: 'b', issues: 'i' } }],
   [{ neoforge: { modid: 'n', displayName: 'Neo', authors: 'One, Two' } }, { modId: 'n', name: 'Neo', authors: ['One, Two'] }],
   [{ liteloader: { name: 'Lite', author: 'L' } }, { modId: 'Lite', authors: ['L'], version: '?' }],
-  // Nonsense costs the mod its own lines alone.
+  // Invalid metadata affects only the mod that contains it.
   [{ fabric: { id: 'a', name: { text: 'no' }, description: 5, depends: 'b' } }, { name: 'foo.jar', description: '5' }],
   [{ quilt: { quilt_loader: { id: 'a', provides: [null] } } }, { modId: 'foo.jarabcd' }],
 ])('reads %j', (metadata, expected) => {

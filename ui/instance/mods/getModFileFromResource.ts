@@ -7,10 +7,10 @@ import { getModDependencies } from './compatibility/getModDependencies.ts'
 import { getModProvidedRuntime } from './compatibility/getModProvidedRuntime.ts'
 import type { ModFile, ModLinks, ModLoaderName } from './ModFile.ts'
 
-/** What a mod says of itself. Anything may be missing, or of another kind than it should be. */
+/** Metadata of a mod. Any field may be missing or have a wrong type. */
 type Introduction = Partial<Pick<ModFile, 'modId' | 'name' | 'version' | 'description' | 'authors' | 'links' | 'license'>>
 
-/** A mod can speak to several loaders, and tell each something else. The instance's own comes first. */
+/** Returns the order in which a mod's metadata is read. It may differ for each loader, and the instance's own loader comes first. */
 function getReaderOrder({ fabricLoader, quiltLoader, forge, neoForged }: RuntimeVersions): ModLoaderName[] {
   if (fabricLoader) return ['fabric', 'quilt', 'forge', 'neoforge', 'liteloader']
   if (quiltLoader) return ['quilt', 'fabric', 'forge', 'neoforge', 'liteloader']
@@ -54,7 +54,7 @@ export function getModFileFromResource(resource: Resource, runtime: RuntimeVersi
   }
 }
 
-/** Reads each resource once, until it is replaced. One that makes no sense is a mod of which nothing is known. */
+/** Returns a function that reads each resource only once, until its record is replaced. Invalid metadata counts as missing. */
 export function createModFileReader(runtime: RuntimeVersions): (resource: Resource) => ModFile {
   const known = new WeakMap<Resource, ModFile>()
   return (resource) => {

@@ -1,9 +1,9 @@
 import type { InstanceModsServiceMethods } from '#shared/services/InstanceContentService'
 
 /**
- * Deletes the versions of a mod whose place others have taken. If that fails, the new ones go again: a game does not start
- * with two versions of a mod, and Windows deletes no file that a running game has open.
- * @param remove what is done in place of deleting them, such as switching them off
+ * Deletes the old versions of a mod after the new ones have been added. If that fails, the new ones are deleted again, as a game does not
+ * start with two versions of a mod. On Windows, for example, files that a running game has open cannot be deleted.
+ * @param remove replaces the deletion of the old versions, such as by disabling them
  */
 export async function removeOldVersions(uninstall: InstanceModsServiceMethods['uninstall'], path: string, old: string[], added: string[], remove = uninstall) {
   try {

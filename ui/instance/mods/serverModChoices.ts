@@ -2,15 +2,15 @@ import { useLocalStorage } from '@vueuse/core'
 import { effectScope, type WatchOptions } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 
-/** What the player has decided about the mods of a game's server. */
+/** The user's decisions on the mods of an instance's server. */
 interface ServerModChoices {
-  /** Tells the instance from an earlier one in the same folder. */
+  /** Creation date of the instance, which tells it from an earlier one in the same folder. */
   creationDate: number
-  /** Whether the server gets a mod, by the ids of the mods: after an upgrade, its file has another name. */
+  /** Whether the server gets a mod, by the id of the mod. After an upgrade, the name of the mod's file would be another one. */
   mods: Record<string, boolean>
 }
 
-/** By the paths of the instances. */
+/** Decisions, by the path of the instance. */
 type StoredChoices = Record<string, ServerModChoices>
 
 export const useServerModChoices = (flush?: WatchOptions['flush']) => useLocalStorage<StoredChoices>('serverMods', {}, { writeDefaults: false, flush })
@@ -18,11 +18,11 @@ export const useServerModChoices = (flush?: WatchOptions['flush']) => useLocalSt
 export function findServerModChoices(stored: StoredChoices, { path, creationDate }: Instance): ServerModChoices | undefined {
   const isOfInstance = (choices?: ServerModChoices) => choices?.creationDate === creationDate
   if (isOfInstance(stored[path])) return stored[path]
-  // Players give the folders of their games other names. The last one was stored last.
+  // The user may have renamed the folder of the instance. The newest decisions come last.
   return creationDate ? Object.values(stored).findLast(isOfInstance) : undefined
 }
 
-/** The server of a copied instance leaves out the same mods. */
+/** Makes the server of a copied instance leave out the same mods. */
 export function copyServerModChoices(original: Instance, { path, creationDate }: Instance) {
   const scope = effectScope()
   scope.run(() => {

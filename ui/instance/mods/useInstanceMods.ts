@@ -22,7 +22,7 @@ export const kInstanceMods: InjectionKey<InstanceMods> = Symbol('instance-mods')
 const noMods: ModFile[] = []
 const MOD_NAME = /\.(jar|zip|litemod)(\.disabled)?$/i
 
-/** The mods of the selected instance, and whether they get along. */
+/** The mods of the selected instance, and whether they are compatible. */
 export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>, java: Ref<JavaRecord | undefined>) {
   const { t } = useI18n()
   const { watch: watchMods } = useService(InstanceModsServiceKey)
@@ -33,36 +33,36 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
 
   const { updateMetadata, identify } = useMarketIdentities(path, state)
 
-  // Records of instances are replaced when anything in them changes.
+  // Any change of an instance replaces its record. As a text, equal versions stay equal, and the mods need not be read again.
   const runtimeText = computed(() => JSON.stringify(runtime.value))
   const readMod = computed(() => createModFileReader(JSON.parse(runtimeText.value)))
   const allMods = computed(() => {
     const files = state.value?.files ?? []
-    // Mods keep their settings in folders too, here and there. What players have put aside as "mod.jar.old" no game loads.
+    // Some folders only contain settings of mods. Files with names such as "mod.jar.old" are ignored by the game.
     const mods = files.map(readMod.value).filter((mod, index) => (files[index].isDirectory ? mod.modLoaders.length > 0 : MOD_NAME.test(mod.fileName)))
-    // The files come as they were read, and a mod that is switched off or on would move to the end.
+    // The service returns files in the order of reading, in which a mod would move to the end when it is enabled or disabled.
     return mods.sort((one, other) => compareNames(one.name, other.name))
   })
 
   const mods = shallowRef(noMods)
   const show = () => (mods.value = allMods.value)
   watch([state, readMod], show, { flush: 'sync' })
-  // A single change shows at once. While many files change, the page would do little else than draw them.
+  // A single change is shown at once. If many files change, rendering the page for each of them would block it.
   watchThrottled(allMods, show, { throttle: 500 })
 
-  // Those that are read but not shown yet are no reason to say that there are none.
+  // Mods that have been read but are not shown yet must not count as "no mods".
   const isKnown = useIsKnown(path, () => state.value && (mods.value.length || (allMods.value.length ? undefined : 0)), isValidating)
   const enabledMods = computed(() => mods.value.filter(({ enabled }) => enabled))
   const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))
   const provideRuntime = computed(() => getProvidedRuntime(runtime.value, java.value?.version, enabledMods.value))
 
-  /** By the ids of the enabled mods. Each is judged once it is asked for: there may be hundreds, and few are in sight. */
+  /** Results by the id of the enabled mod. Each is computed on first access, as there may be hundreds of mods and few of them are visible. */
   const compatibility = computed(() => {
     const checks = createDictionary<DependencyCheck[]>()
     const [loaders, provided] = [allowLoaders.value, provideRuntime.value]
     if (loaders.length === 0) return checks
     for (const { modId, modLoaders, dependencies } of enabledMods.value) {
-      // What a mod for another loader needs is that loader.
+      // A mod for another loader is checked by its requirements for that loader, which is then reported as missing.
       const asked = loaders.some((loader) => modLoaders.includes(loader)) ? loaders : modLoaders
       const loader = asked.find((loader) => dependencies[loader])
       let known: DependencyCheck[] | undefined
@@ -72,7 +72,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     return checks
   })
 
-  /** The enabled mods that are there more than once, by their ids. */
+  /** Enabled mods that are installed more than once, by id. */
   const conflicted = computed(() => {
     const groups = createDictionary<ModFile[]>()
     for (const mod of enabledMods.value) (groups[mod.modId] ??= []).push(mod)
@@ -80,7 +80,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     return groups
   })
 
-  /** By the ids of the mods, and by the names of their files. */
+  /** Icons, both by the id of the mod and by the name of its file. */
   const modsIconsMap = computed(() => {
     const icons = createDictionary<string>()
     for (const { modId, fileName, icon } of mods.value) icons[modId] = icons[fileName] = icon
@@ -96,7 +96,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     incompatible: computed(() => Object.values(compatibility.value).some((checks) => combineCompatibility(checks) === false)),
     conflicted,
     modsIconsMap,
-    /** False until it is known what there is. */
+    /** Whether the mods have been loaded. */
     ready: isKnown,
     isValidating,
     revalidate,

@@ -21,7 +21,7 @@ test('a mod that no market knows counts as unknown only once both have answered'
   expect(await ask(new Promise(() => {}))).toBe(false)
   expect(await ask(Promise.resolve(false))).toBe(false)
   expect(await ask(Promise.resolve(true))).toBe(true)
-  // One market knows the new mod, and the other one keeps silent.
+  // One market knows the new mod, and the other one does not answer.
   files.push({ hash: 'b', metadata: { modrinth: {} } })
   expect(await ask(new Promise(() => {}))).toBe(true)
   scope.stop()

@@ -8,19 +8,19 @@ import type { RawResourceState } from '../content/RawResourceState.ts'
 const SECOND = 1000
 const HALF_AN_HOUR = 30 * 60 * SECOND
 
-/** After so long without an answer, in milliseconds, a market counts as silent. It must not hold up what the other one says. */
+/** Timeout for the answers of the markets, in ms. A market that does not answer must not delay the results of the other one. */
 const PATIENCE = 5 * SECOND
 
-/** What is new of the mods comes to the page in batches. */
+/** Delay after an answer, in ms, until the page has received the new metadata, which arrives in batches. */
 const ARRIVAL = SECOND
 
 /**
- * Has the markets asked which of the mods they know: for new ones at once, and for all now and then. Without that, no mod has
- * upgrades, and what came from one market is offered by the other.
+ * Asks the markets which mods they know: about new mods at once, and about all mods from time to time. This is needed to find upgrades, and
+ * to recognise an installed mod in the results of another market.
  */
 export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceState | undefined>) {
   const { refreshMetadata } = useService(InstanceModsServiceKey)
-  /** When each instance was looked up last. */
+  /** Time of the last request for each instance, in ms since 1970, by path. */
   const lastRefresh = useLocalStorage<Record<string, number>>('instanceModsLastRefreshMetadata', {}, { writeDefaults: false })
 
   async function updateMetadata() {
@@ -31,7 +31,7 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     if (!state.value || Math.abs(Date.now() - (lastRefresh.value[path.value] ?? 0)) <= HALF_AN_HOUR) return
     await updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
   }
-  /** The questions since the window was opened, by the digests of the mods that they were about. */
+  /** Requests since the window was opened, by the SHA-1 of the mods. */
   const asked = new Map<string, Promise<void>>()
   const unanswered = new Set<string>()
   async function ask(hashes: string[]) {
@@ -49,8 +49,8 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     await Promise.all(unknown.map((hash) => asked.get(hash)))
   }
   /**
-   * Makes sure that both markets were asked for each mod, before something is concluded from what they know.
-   * @returns whether each mod is known to a market, or to neither of them. Without an answer, a mod may still turn out to be known
+   * Makes sure that both markets have been asked about each mod.
+   * @returns whether it is certain for each mod if a market knows it. This is not certain if a market has not answered
    */
   async function identify() {
     for (const hash of unanswered) asked.delete(hash)
@@ -58,7 +58,7 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     await askForNewMods()
     return !state.value?.files.some(({ hash, metadata }) => !metadata.modrinth && !metadata.curseforge && unanswered.has(hash))
   }
-  // Not while the folder is still being read: CurseForge's number of each mod would be computed in place of that.
+  // Waits until the folder has been read. Otherwise computing CurseForge's fingerprints of the mods would delay that.
   const updateSoon = useDebounceFn(async (hasChanged: boolean) => {
     if (hasChanged) await askForNewMods()
     await updateWhenDue()

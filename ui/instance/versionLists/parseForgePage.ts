@@ -1,10 +1,10 @@
 interface ForgeDownloadLink {
-  /** What the file is: "installer", "universal", "changelog" … */
+  /** Kind of the file, such as "installer", "universal" or "changelog". */
   name: string
   path: string
-  /** "" when the page shows none. */
+  /** MD5 of the file. Empty if the page does not show it. */
   md5: string
-  /** "" when the page shows none. */
+  /** SHA-1 of the file. Empty if the page does not show it. */
   sha1: string
 }
 
@@ -13,12 +13,12 @@ const LINKS = ['installer', 'universal', 'changelog', 'mdk', 'source', 'launcher
 export interface ForgeVersionEntry extends Partial<Record<(typeof LINKS)[number], ForgeDownloadLink>> {
   mcversion: string
   version: string
-  /** As published, "" when none is. */
+  /** Date of publication, as the page shows it. Empty if there is none. */
   date: string
   type: 'recommended' | 'latest' | 'buggy' | 'common'
 }
 
-/** Reads the versions of Forge from its download page, which is made for people. */
+/** Reads the versions of Forge from the HTML of its download page. */
 export function parseForgePage(html: string): ForgeVersionEntry[] {
   const page = new DOMParser().parseFromString(html, 'text/html')
   const mcversion = getText(page.querySelector('.elem-active'))
@@ -34,7 +34,7 @@ function readVersion(row: Element): Pick<ForgeVersionEntry, 'version' | 'type'> 
   if (!mark) return { version: getText(cell), type: 'common' }
   const marks = { 'promo-recommended': 'recommended', 'promo-latest': 'latest', 'fa-bug': 'buggy' } as const
   const type = Object.entries(marks).find(([name]) => mark.contains(name))?.[1] ?? 'common'
-  // The mark brings words of its own after the version.
+  // The mark adds text of its own after the version.
   return { version: getText(cell!.firstChild), type }
 }
 
@@ -50,7 +50,7 @@ function readLinks(row: Element) {
 
 function readLink(item: Element): ForgeDownloadLink | undefined {
   const tooltip = item.querySelector('.info-tooltip')
-  // The visible link leads through an advertisement; the one in the tooltip does not.
+  // The visible link leads to an advertisement first. The one in the tooltip does not.
   const link = tooltip?.querySelector('a') ?? item.querySelector('.info-link') ?? item.querySelector('a')
   const path = link?.getAttribute('href')?.trim()
   if (!path) return undefined

@@ -1,10 +1,10 @@
 import { AnswerError, readJson } from '#shared/network/readJson'
 
-// Most lists can be had from two places: from those who make the versions, and from a community mirror.
+// Most lists have two sources: the official server and a community mirror.
 
 /**
- * Gives a list, or the record that has it under this name. Whoever answers in place of a server may do so in JSON, too:
- * taken for a list, that would be remembered, and break whatever shows it.
+ * Fetches a list, or a record with the list in the field `name`. Fails if there is none: a network's sign-in page, for example, may also
+ * answer with JSON, which must not be cached as a list.
  */
 export async function fetchList<Answer>(url: string, signal?: AbortSignal, name?: keyof Answer): Promise<Answer> {
   const response = await fetch(url, { signal })
@@ -13,12 +13,12 @@ export async function fetchList<Answer>(url: string, signal?: AbortSignal, name?
   return answer
 }
 
-/** What is there first. A failure counts only when both fail. */
+/** Returns the first successful answer. Fails only if both requests fail. */
 export const takeFirst = <Answer>(official: Promise<Answer>, mirror: Promise<Answer>): Promise<Answer> => Promise.any([official, mirror])
 
-/** The official answer, however late. The mirror's serves only in its absence. */
+/** Returns the official answer, even if it comes later. The mirror's answer is used only if the official request fails. */
 export async function preferOfficial<Answer>(official: Promise<Answer>, mirror: Promise<Answer>): Promise<Answer> {
-  // It may fail while nobody asks for it yet.
+  // If the mirror's request fails first, this avoids an unhandled rejection.
   mirror.catch(() => {})
   return official.catch((error) => mirror.catch(() => Promise.reject(error)))
 }

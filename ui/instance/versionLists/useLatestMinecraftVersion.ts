@@ -7,20 +7,20 @@ import { useMinecraftVersionList } from './useMinecraftVersionList.ts'
 export type LatestMinecraftVersion = ReturnType<typeof useLatestMinecraftVersion>
 export const kLatestMinecraftVersion: InjectionKey<LatestMinecraftVersion> = Symbol('kLatestMinecraftVersion')
 
-/** How long a new player waits for the list of versions before they get one that the launcher knows by itself. */
+/** Timeout for the list of versions at the first start, in ms. Without the list, the launcher uses a version that it knows itself. */
 const PATIENCE = 5000
 
-/** The ids of the newest versions of the game. Empty until the list of versions is there. */
+/** Ids of the newest versions of the game. Empty until the list of versions has been loaded. */
 export function useLatestMinecraftVersion() {
   const list = useMinecraftVersionList()
   const release = computed(() => list.release.value?.id ?? '')
   const snapshot = computed(() => list.snapshot.value?.id ?? '')
 
-  // Only pages fetch the list; the main process needs to know for instances that name no version.
+  // The main process does not fetch the list, but needs the newest version for instances that name none.
   const { setLatestMinecraft } = useService(VersionMetadataServiceKey)
   watch([release, snapshot], ([release, snapshot]) => release && void setLatestMinecraft(release, snapshot), { immediate: true })
 
-  /** The newest release, or nothing when the list cannot be had. */
+  /** Returns the newest release, or an empty string if the list is unavailable. */
   async function findRelease(): Promise<string> {
     await until(() => !!release.value || !!list.error.value).toBe(true, { timeout: PATIENCE })
     return release.value

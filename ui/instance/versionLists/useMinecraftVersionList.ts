@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import { useMinecraftVersions } from './versionLists.ts'
 
-/** All versions of the game, the newest first. */
+/** All versions of the game, newest first. */
 export function useMinecraftVersionList() {
   const { data, error, isValidating, mutate } = useCachedFetch(useMinecraftVersions)
   const versions = computed(() => data.value?.versions ?? [])

@@ -12,7 +12,7 @@ import {
 const MIRROR = 'bmclapi2'
 type Answer = { status?: number; body?: unknown; delay?: number }
 
-/** Answers the official service and the mirror, each in its own way. */
+/** Simulates the official server and the mirror, each with its own answer. */
 function serve(official: Answer, mirror: Answer) {
   const send = vi.fn(async (url: string) => {
     const { status = 200, body = '', delay = 0 } = url.includes(MIRROR) ? mirror : official

@@ -6,18 +6,18 @@ import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { parseForgePage, type ForgeVersionEntry } from './parseForgePage.ts'
 import { fetchList, preferOfficial, takeFirst } from './sources.ts'
 
-// The versions that there are to install. Show a list with `useCachedFetch`, or read it once with `getCached`.
+// Lists of the versions that can be installed. `useCachedFetch` keeps a list up to date, `getCached` reads it once.
 
 interface MinecraftVersionManifest {
-  /** The ids of the newest versions. */
+  /** Ids of the newest versions. */
   latest: { release: string; snapshot: string }
   versions: MinecraftVersionEntry[]
 }
 
-/** A version of the Fabric or Quilt loader; the same ones serve every version of the game. */
+/** A version of the Fabric or Quilt loader. Each works with every version of the game. */
 export interface LoaderVersion {
   version: string
-  /** Quilt does not say. */
+  /** Quilt's list does not contain this. */
   stable?: boolean
   [field: string]: unknown
 }
@@ -33,7 +33,7 @@ export const useMinecraftVersions: CachedFetch<MinecraftVersionManifest> = {
   },
 }
 
-/** The versions of the game for which there is Fabric. */
+/** Versions of the game that Fabric supports. */
 export const useFabricGameVersions: CachedFetch<string[]> = {
   key: '/fabric-game-versions',
   fetcher: async (signal) => getVersions(await preferOfficial(...askLoader(FABRIC_META, '/v2/versions/game', '/fabric-meta', signal))),
@@ -44,7 +44,7 @@ export const useFabricLoaderVersions: CachedFetch<LoaderVersion[]> = {
   fetcher: (signal) => takeFirst(...askLoader(FABRIC_META, '/v2/versions/loader', '/fabric-meta', signal)),
 }
 
-/** The versions of the game for which there is Quilt. */
+/** Versions of the game that Quilt supports. */
 export const useQuiltGameVersions: CachedFetch<string[]> = {
   key: '/quilt-game-versions',
   fetcher: async (signal) => getVersions(await preferOfficial(...askLoader(QUILT_META, '/v3/versions/game', '/quilt-meta', signal))),
@@ -59,14 +59,14 @@ const askLoader = (service: string, path: string, mirrorFolder: string, signal?:
   askBoth<LoaderVersion[]>(service + path, mirrorFolder + path, signal)
 const getVersions = (entries: { version: string }[]) => entries.map(({ version }) => version)
 
-/** The versions of NeoForge for one version of the game. */
+/** Versions of NeoForge for one version of the game. */
 export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): CachedFetch<string[]> => ({
   key: () => `/neoforged-versions/${toValue(minecraft)}`,
   async fetcher(signal) {
     const game = toValue(minecraft)
     if (!game) return []
-    // Then it still called itself Forge, and its versions began with that of the game.
-    // Builds for a snapshot carry its name at their end, and begin like those for the release that it becomes.
+    // NeoForge for 1.20.1 was still called Forge, and its versions begin with that of the game. Builds for a snapshot end with the
+    // snapshot's name, and begin like those for the coming release.
     const [release, snapshot] = game.split(/-(.*)/)
     const [artifact, prefix] = game === '1.20.1' ? ['forge', '1.20.1-'] : ['neoforge', getNeoForgedPrefix(release!)]
     const isForGame = (version: string) => version.split('+')[1] === snapshot
@@ -79,13 +79,13 @@ export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): Cache
   },
 })
 
-/** NeoForge for 1.21.1 begins with "21.1.", for 1.21 with "21.0.", and for 26.1 with "26.1.0.". */
+/** Returns the beginning of NeoForge's versions: "21.1." for 1.21.1, "21.0." for 1.21, and "26.1.0." for 26.1. */
 function getNeoForgedPrefix(minecraft: string): string {
   const segments = [...minecraft.split('.'), '0', '0'].slice(0, 3)
   return `${(segments[0] === '1' ? segments.slice(1) : segments).join('.')}.`
 }
 
-/** The versions of Forge for one version of the game. */
+/** Versions of Forge for one version of the game. */
 export const useForgeVersions = (minecraft: MaybeRefOrGetter<string>): CachedFetch<ForgeVersionEntry[]> => ({
   key: () => `/forge-versions/${toValue(minecraft)}`,
   async fetcher(signal) {
@@ -98,10 +98,10 @@ export const useForgeVersions = (minecraft: MaybeRefOrGetter<string>): CachedFet
 async function fetchForgePage(minecraft: string, signal?: AbortSignal): Promise<ForgeVersionEntry[]> {
   const url = `${FORGE_DOWNLOADS}/net/minecraftforge/forge/index_${minecraft}.html`
   const response = await fetch(url, { signal })
-  // There is a page for each version of the game that has Forge.
+  // Versions of the game without Forge have no page.
   if (response.status === 404) return []
   const versions = response.ok ? parseForgePage(await response.text()) : []
-  // No page of Forge is without any.
+  // Every page of Forge lists some versions.
   if (versions.length === 0) throw new AnswerError(`Failed to load ${url}`, url, response.status)
   return versions
 }
@@ -117,7 +117,7 @@ export const useLabyModManifest: CachedFetch<LabyModManifest> = {
   fetcher: (signal) => fetchList(`${LABYMOD_RELEASES}/api/v1/manifest/production/latest.json`, signal, 'minecraftVersions'),
 }
 
-/** The launcher itself answers this, from the download site of OptiFine or from the mirror, as the settings say. */
+/** The main process answers this request, from OptiFine's website or from the mirror, depending on the settings. */
 export const optifineVersions: CachedFetch<OptifineVersion[]> = {
   key: '/optifine-versions',
   fetcher: (signal) => fetchList(`${BMCL_MIRROR_URL}/optifine/versionList`, signal),

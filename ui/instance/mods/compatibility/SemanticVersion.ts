@@ -1,8 +1,8 @@
-/** Stands for any number, as the "x" in "1.20.x". */
+/** Stands for any number, like the "x" in "1.20.x". */
 const WILDCARD = -1
 const isWildcard = (text: string) => text === 'x' || text === 'X' || text === '*'
 
-/** A version as Fabric's mods name it and ask for it: numbers, then perhaps what it comes before, and which build it is. */
+/** A version in the format of Fabric's mods: numbers, then optionally a pre-release as in "-beta.1" and a build as in "+3". */
 export class SemanticVersion {
   private readonly components: number[] = []
   private readonly prerelease?: string
@@ -28,7 +28,7 @@ export class SemanticVersion {
       } else {
         if (firstWildcard !== -1 && index > firstWildcard) throw new Error('Interjacent wildcard (1.x.2) are disallowed!')
         if (!piece.trim()) throw new Error('Missing version number component!')
-        // What begins with no number is equal to nothing, and neither before nor after it.
+        // A piece without a leading number becomes `NaN`, which is not equal to, less or greater than any number.
         this.components.push(parseInt(piece))
       }
     }
@@ -40,7 +40,7 @@ export class SemanticVersion {
     return this.components.length
   }
 
-  /** Beyond the end stands 0, or whatever one likes after a wildcard. */
+  /** Missing components are 0, or wildcards if the last one is a wildcard. */
   getVersionComponent(index: number): number {
     if (index < 0) throw new Error('Tried to access negative version number component!')
     return this.components[index] ?? (this.components.at(-1) === WILDCARD ? WILDCARD : 0)
@@ -80,7 +80,7 @@ export class SemanticVersion {
     return this.equalsComponentsExactly(other) && this.prerelease === other.prerelease && this.build === other.build
   }
 
-  /** The same version with one of its numbers higher by one. */
+  /** Returns a copy in which one component is higher by one. */
   increase(index: number): SemanticVersion {
     const increased = new SemanticVersion(this.getFriendlyString(), true)
     const { components } = increased
@@ -89,7 +89,7 @@ export class SemanticVersion {
     return increased
   }
 
-  /** Negative, zero or positive, or no number at all when the two have no order. The build does not count. */
+  /** Returns a negative number, 0 or a positive number, or `NaN` if the versions cannot be compared. Ignores the build. */
   compareTo(other: SemanticVersion): number {
     for (const index of range(Math.max(this.components.length, other.components.length))) {
       const [mine, its] = [this.getVersionComponent(index), other.getVersionComponent(index)]
@@ -118,7 +118,7 @@ function splitAt(text: string, separator: string): [string, string | undefined] 
 const isNumber = (text: string) => /^(0|[1-9]\d*)$/.test(text)
 
 function comparePrereleases(left: string, right: string): number {
-  // "1.20-" stands before all that comes before 1.20.
+  // The empty pre-release in "1.20-" comes before all others.
   const [own, others] = [left, right].map((text) => (text ? text.split('.') : []))
   for (const [index, mine] of own.entries()) {
     const its = others[index]

@@ -5,40 +5,40 @@ import type { ModDependency } from '../ModFile.ts'
 import { SemanticVersion } from './SemanticVersion.ts'
 import { parseVersionPredicate } from './versionPredicates.ts'
 
-/** Whether what an instance has meets one need of a mod. "maybe" when it misses narrowly, or nobody can tell. */
+/** Whether the version in an instance meets a requirement. "maybe" if it is just outside the range or cannot be compared. */
 export type Compatibility = boolean | 'maybe'
 
 export interface DependencyCheck {
   modId: string
   optional?: boolean
-  /** It is there, and the mod cannot run beside it. */
+  /** Whether the other mod is installed although the mod does not work together with it. */
   isUnwanted?: boolean
   compatible: Compatibility
   requirements: string | string[]
-  /** What the instance has; empty when it lacks the mod. */
+  /** Version in the instance. Empty if the other mod is missing. */
   version: string
 }
 
-/** Stands for the version of something that is there without a version that anybody knows. */
+/** Version of something that is installed in an unknown version. */
 export const UNKNOWN_VERSION = '?'
 
-/** @param provided what the instance has, by the ids, with its versions */
+/** @param provided versions of everything in the instance, by id */
 export function checkDependencies(dependencies: ModDependency[], provided: Record<string, string>): DependencyCheck[] {
   return dependencies.flatMap((dependency) => {
     const { modId, optional, isUnwanted, versionRange, semanticVersion } = dependency
     const version = provided[modId] ?? ''
     const requirements = versionRange || semanticVersion || '[*]'
     const compatible = isUnwanted ? canStandBeside(dependency, version) : isDependencyCompatible(dependency, version)
-    // Nobody wants to read of all the mods that are not there to disturb.
+    // A mod that would be incompatible, but is not installed, is not worth listing.
     return isUnwanted && compatible === true ? [] : { modId, optional, isUnwanted, compatible, requirements, version }
   })
 }
 
-/** Whether a need names no range, or one that stands for all versions. */
+/** Whether a requirement accepts every version. */
 const isAnyVersion = ({ versionRange, semanticVersion }: ModDependency) =>
   [versionRange || (semanticVersion ?? '')].flat().some((text) => ['', '*', '[*]'].includes(text))
 
-/** @param version what the instance has of a mod that is not wanted */
+/** @param version installed version of the incompatible mod, or empty */
 function canStandBeside(dependency: ModDependency, version: string): Compatibility {
   if (!version) return true
   if (isAnyVersion(dependency)) return false
@@ -51,7 +51,7 @@ function canStandBeside(dependency: ModDependency, version: string): Compatibili
 }
 
 export function combineCompatibility(checks: DependencyCheck[]): Compatibility {
-  // Nobody is missed who needs not be there.
+  // Optional mods may be missing.
   const relevant = checks.filter(({ optional, version }) => !optional || version)
   if (relevant.some(({ compatible }) => compatible === false)) return false
   return relevant.some(({ compatible }) => compatible === 'maybe') ? 'maybe' : true
@@ -67,7 +67,7 @@ export function isDependencyCompatible(dependency: ModDependency, version: strin
     const parsed = new SemanticVersion(dependency.modId === 'minecraft' ? nameStage(version) : version, true)
     return [semanticVersion].flat().some((requirement) => parseVersionPredicate(requirement).test(parsed))
   } catch {
-    // Mods hold requirements that no rule can read. The game may well take them.
+    // Some mods have invalid requirements. The game may still accept them.
     return 'maybe'
   }
 }
@@ -76,7 +76,7 @@ function isInRange(versionRange: string, version: string): Compatibility {
   const range = VersionRange.from(versionRange)
   const parsed = parseVersion(version)
   if (range.containsVersion(parsed)) return true
-  // A version that misses by one step runs more often than not: authors write down what they have tried.
+  // A version just outside the range usually works: many authors only list the versions that they have tested.
   const { lowerBound, upperBound } = range.restrictions[0]
   return [lowerBound, upperBound].some((bound) => bound && Math.abs(bound.compareTo(parsed)) === 1) ? 'maybe' : false
 }

@@ -11,7 +11,7 @@ const readMod = (metadata: object, runtime: Partial<RuntimeVersions> = {}) =>
 
 test.each<[Omit<ModDependency, 'modId'>, string, boolean | 'maybe']>([
   [{ versionRange: '[1.20.1,1.21)' }, '1.20.4', true],
-  // One step short may do, two are too many.
+  // One step outside the range may work, two steps do not.
   [{ versionRange: '[1.20.2,1.21)' }, '1.20.1', 'maybe'],
   [{ versionRange: '[1.20.2,1.21)' }, '1.19.2', 'maybe'],
   [{ versionRange: '[1.20.2,1.21)' }, '1.18.2', false],
@@ -94,7 +94,7 @@ test.each([
     },
     ['b ', 'forge [*]'],
   ],
-  // The first versions of NeoForge read Forge's list.
+  // The first versions of NeoForge read the metadata for Forge.
   [
     'forge',
     { forge: { modsToml: [{ loaderVersion: '[1,)', dependencies: [{ modId: 'neoforge', type: 'required', versionRange: '[20.4,)' }] }] } },

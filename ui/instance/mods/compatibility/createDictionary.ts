@@ -1,2 +1,2 @@
-/** A record for keys that come from mods. Unlike a plain one it has no "constructor" or "__proto__" of its own. */
+/** Creates a record for keys from mods. Unlike `{}`, it inherits no keys such as "constructor" and "__proto__". */
 export const createDictionary = <Value>(): Record<string, Value> => Object.create(null)

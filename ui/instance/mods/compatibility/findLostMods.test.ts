@@ -30,14 +30,14 @@ test.each<[mods: string, from: Partial<RuntimeVersions>, to: Partial<RuntimeVers
   ['forge both', forge, neoforge, 'forge both'],
   ['forge', forge, { neoForged: '47.1.106' }, ''],
   ['forge neoforge', neoforge, forge, 'neoforge'],
-  // What mods say of the game and the loader counts, too.
+  // A mod is also lost if it does not accept the new version of the game or the loader.
   ['fabric both', fabric, { ...fabric, minecraft: '1.21.1' }, 'fabric'],
   ['fabric', fabric, { fabricLoader: '0.11' }, 'fabric'],
-  // What is wrong by now does not get worse, until nothing loads it at all.
+  // A mod that is already incompatible is lost only if no loader remains that could load it.
   ['forge old', fabric, { fabricLoader: '0.16' }, ''],
   ['forge old', fabric, {}, 'old'],
   ['forge', {}, { optifine: 'HD_U_I6' }, ''],
-  // Those that are there are what the loader, or the version, is for.
+  // With the first loader, or the first version, every installed mod that does not fit is lost.
   ['forge fabric', {}, { fabricLoader: '?' }, 'forge'],
   ['forge', {}, { neoForged: '?' }, ''],
   ['fabric', { minecraft: '' }, {}, 'fabric'],

@@ -4,25 +4,25 @@ import type { ModFile, ModLoaderName } from '../ModFile.ts'
 import { checkDependencies, combineCompatibility } from './checkDependencies.ts'
 import { getAllowedLoaders, getProvidedRuntime } from './getProvidedRuntime.ts'
 
-/** The game and its loaders, by the ids under which mods ask for them. */
+/** Ids of the game and its loaders in the requirements of mods. */
 const VERSIONS = ['minecraft', 'forge', 'neoforge', 'fabricloader', 'quilt_loader']
 
 const hasLoader = (runtime: RuntimeVersions) => Object.keys(getLoaders(runtime)).length > 0
 
-/** What keeps a game from loading a mod. The worst comes last. */
+/** Reasons why a game does not load a mod, the worst one last. */
 enum Hindrance {
   None,
-  /** The mod is for another version of the game or the loader. Now and then it runs all the same. */
+  /** The mod needs another version of the game or the loader. It may still work. */
   Version,
-  /** Nothing there loads such mods. */
+  /** The instance has no loader for this mod. */
   Loader,
 }
 
 /**
- * The mods that a game would no longer load if it got other versions.
+ * Returns the mods that an instance would no longer load with other versions.
  *
- * @param from what it has now. Mods that are no worse off than with that are not lost, unless a game without a mod loader
- *   gets one, or one that has lost its versions gets new ones: then they are what it gets these for.
+ * @param from current versions. A mod that has the same problem with them is not lost. This does not apply if the instance gets its first
+ *   mod loader, or gets versions after it had lost them: the user then wants them for these mods.
  */
 export function findLostMods(mods: readonly ModFile[], from: RuntimeVersions, to: RuntimeVersions): ModFile[] {
   const enabled = mods.filter((mod) => mod.enabled)
@@ -36,7 +36,7 @@ function createJudge(enabled: ModFile[], runtime: RuntimeVersions) {
   const loaders: ModLoaderName[] = [...getAllowedLoaders(runtime, enabled), ...(runtime.liteloader ? (['liteloader'] as const) : [])]
   const provided = getProvidedRuntime(runtime, undefined, enabled)
   return ({ modLoaders, dependencies }: ModFile): Hindrance => {
-    // Of a file that says nothing of itself one only knows that it needs some loader.
+    // A file without metadata needs some loader, but nothing tells which one.
     if (!modLoaders.length) return loaders.length ? Hindrance.None : Hindrance.Loader
     const loader = loaders.find((name) => modLoaders.includes(name))
     if (!loader) return Hindrance.Loader

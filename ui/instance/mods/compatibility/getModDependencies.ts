@@ -3,7 +3,7 @@ import type { Resource } from '#shared/resources/Resource'
 import type { ModDependency, ModFile } from '../ModFile.ts'
 import { getModProvidedRuntime, getQuiltModId } from './getModProvidedRuntime.ts'
 
-/** What a mod needs, by the loader for which it says so. */
+/** Returns what a mod needs, by the loader for which it declares that. */
 export function getModDependencies(resource: Pick<Resource, 'metadata'>): ModFile['dependencies'] {
   const { fabric, forge, neoforge, quilt } = resource.metadata
   const own = getModProvidedRuntime(resource)
@@ -21,7 +21,7 @@ export function getModDependencies(resource: Pick<Resource, 'metadata'>): ModFil
   return dependencies
 }
 
-/** The mods of one jar need each other, and often the same. */
+/** Removes duplicates, and mods that are part of the same file. */
 function uniteNeeds(needs: ModDependency[], own: Record<string, string>): ModDependency[] {
   const others = needs.filter(({ modId }) => !(modId in own))
   return [...new Map(others.map((need) => [JSON.stringify(need), need])).values()]
@@ -33,13 +33,13 @@ function getTomlDependencies({ dependencies, loaderVersion }: ModsTomlEntry, loa
 
 function toModDependency({ modId, versionRange, mandatory, type }: ForgeModDependency): ModDependency[] {
   const kind = type?.toLowerCase() ?? (mandatory === false ? 'optional' : 'required')
-  // The game runs with it, although the author would rather not see it.
+  // The game runs with a discouraged mod.
   if (kind === 'discouraged') return []
   if (kind === 'incompatible') return [{ modId, versionRange, isUnwanted: true }]
   return [{ modId, versionRange, optional: kind !== 'required' }]
 }
 
-/** Whoever says nothing of the loader needs it all the same. NeoForge's first versions read the list that is meant for Forge. */
+/** Every mod needs its loader, even if it does not declare that. The first versions of NeoForge read the metadata for Forge. */
 const withLoader = (dependencies: ModDependency[], loader: ModDependency) =>
   dependencies.some(({ modId }) => modId === loader.modId || modId === 'neoforge') ? dependencies : [...dependencies, loader]
 
@@ -48,25 +48,25 @@ function getForgeDependencies({ modsToml, modAnnotations, mcmodInfo }: ForgeModM
   if (!modAnnotations?.length) return (mcmodInfo ?? []).flatMap((info) => getListedDependencies(info) ?? [])
   const needs = modAnnotations.flatMap(({ modid, dependencies, useMetadata, acceptedMinecraftVersions }) => {
     const info = mcmodInfo?.find((each) => each.modid === modid)
-    // The list takes the place of the annotation, unless that insists on its own needs.
+    // `mcmod.info` takes precedence over the annotation, unless the annotation forbids that.
     const listed = useMetadata === false && dependencies ? undefined : getListedDependencies(info)
     const needs = listed ?? parseAnnotatedDependencies(dependencies)
     const mcversion = info?.mcversion
     if (acceptedMinecraftVersions) needs.push({ modId: 'minecraft', versionRange: acceptedMinecraftVersions })
-    // Many builds have forgotten to fill in "${mcversion}".
+    // In many builds, the placeholder "${mcversion}" has not been replaced.
     else if (mcversion && /^\d/.test(mcversion)) needs.push({ modId: 'minecraft', semanticVersion: `~${mcversion}` })
     return needs
   })
   return withLoader(needs, { modId: 'forge', versionRange: '[*]' })
 }
 
-/** What `mcmod.info` requires; nothing unless the mod says that it counts. Many write the flag as a text. */
+/** Returns the mods that `mcmod.info` requires, or nothing if the file is not meant to be used. Many mods write that flag as a string. */
 function getListedDependencies(info: McmodInfoEntry | undefined): ModDependency[] | undefined {
   if (`${info?.useDependencyInformation}` !== 'true') return undefined
   return [info!.requiredMods].flat().flatMap((mod) => (mod && typeof mod === 'string' ? parseNeededMod(mod) : []))
 }
 
-/** Reads a text such as "required-after:Forge@[14.23,);after:jei". */
+/** Parses a text such as "required-after:Forge@[14.23,);after:jei". */
 function parseAnnotatedDependencies(text = ''): ModDependency[] {
   return text.split(';').flatMap((part) => {
     const [kind, mod = ''] = part.split(':')
@@ -85,7 +85,7 @@ interface QuiltDependency {
   optional?: boolean
 }
 
-/** Quilt's mods write a need as an id, or as a record with its versions. An inner list names mods that replace each other. */
+/** Quilt's mods declare another mod by its id, or as a record with versions. A nested list contains alternatives, and is skipped. */
 function getQuiltDependencies({ quilt_loader }: QuiltModMetadata): ModDependency[] {
   const depends = quilt_loader?.depends as QuiltDependency | string | (QuiltDependency | string | unknown[])[] | undefined
   return [depends ?? []].flat().flatMap((need) => {
@@ -97,7 +97,7 @@ function getQuiltDependencies({ quilt_loader }: QuiltModMetadata): ModDependency
   })
 }
 
-/** The game versions that a mod asks for, as it writes them. */
+/** Returns the game versions that a mod needs, in the mod's own notation. */
 export function getMinecraftDependencyRange({ dependencies }: Pick<ModFile, 'dependencies'>): string | undefined {
   const minecraft = Object.values(dependencies)
     .flat()

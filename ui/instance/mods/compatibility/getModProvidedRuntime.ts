@@ -1,19 +1,19 @@
 import type { Resource } from '#shared/resources/Resource'
 import { createDictionary } from './createDictionary.ts'
 
-/** The ids that a mod answers to when others ask for them, each with its version. */
+/** Returns the ids by which other mods can require a mod, each with its version. */
 export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>): Record<string, string> {
   const { forge, neoforge, fabric, liteloader, quilt } = metadata
   const provided = createDictionary<string>()
   for (const { modid, version } of [forge, neoforge].flatMap((mod) => mod?.carriedMods ?? [])) provided[modid] = version
   if (forge) {
     const { manifest = {}, modsToml = [], mcmodInfo = [], modAnnotations = [], modContainers = [] } = forge
-    // This mod lets Forge load Fabric's mods.
+    // Sinytra Connector lets Forge load Fabric's mods.
     const isConnector = manifest['Automatic-Module-Name'] === 'org.sinytra.connector' || manifest['Implementation-Title'] === 'Connector'
     const loader = manifest['Fabric-Loader-Version']
     if (isConnector && loader) provided.fabricLoader = provided.fabricloader = loader
     for (const { modid, version } of [...modContainers, ...mcmodInfo, ...modAnnotations, forge]) {
-      // Many builds have forgotten to fill in "${version}" or "@VERSION@".
+      // In many builds, the placeholder "${version}" or "@VERSION@" has not been replaced.
       if (modid) provided[modid] = (!/[$@]/.test(version) && version) || provided[modid] || ''
     }
     for (const mod of modsToml) {
@@ -45,7 +45,7 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
   return provided
 }
 
-/** An id may stand behind the group that publishes the mod. */
+/** Removes the Maven group in front of an id. */
 export const getQuiltModId = (id: string) => id.slice(id.indexOf(':') + 1)
 
 type QuiltProvision = string | { id: string; version?: string }

@@ -6,37 +6,37 @@ import { UNKNOWN_VERSION } from './checkDependencies.ts'
 import { createDictionary } from './createDictionary.ts'
 
 /**
- * All that the mods of an instance can count on, by the ids under which they ask for it.
+ * Returns the versions of everything that the mods of an instance can require, by id.
  *
- * @param javaVersion the version of the instance's Java; nothing while it is not known
+ * @param javaVersion version of the instance's Java, if it is known
  */
 export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string | undefined, enabledMods: ModFile[]): Record<string, string> {
   const provided = Object.assign(createDictionary<string>(), runtime, {
-    // Java 8 calls itself "1.8.0".
+    // Java 8 reports its version as "1.8.0".
     java: javaVersion?.replace(/^1\./, '') || UNKNOWN_VERSION,
     neoforge: runtime.neoForged ?? '',
     fabricloader: runtime.fabricLoader ?? '',
   })
-  // For 1.20.1 it is still Forge, by name and number.
+  // NeoForge for 1.20.1 still has the id and the version numbers of Forge.
   const neoForged = filterForgeVersion(runtime.neoForged)
   if (neoForged && runtime.minecraft === '1.20.1') provided.forge = neoForged
   if (runtime.forge) provided.FML = getFmlVersion(runtime.minecraft)
   if (runtime.quiltLoader) {
     provided.quilt_loader = runtime.quiltLoader
-    // Quilt passes for one, and does not say for which version of it.
+    // Quilt also loads Fabric's mods, but does not tell which version of Fabric's loader it replaces.
     provided.fabricloader ||= UNKNOWN_VERSION
   }
   for (const [id, version] of getNewestVersions(enabledMods)) provided[id] = version || UNKNOWN_VERSION
   return provided
 }
 
-/** Old mods ask for what loads them in Forge, which followed the game's own numbers until 1.8. */
+/** Returns the version of FML, the mod loader within Forge, which old mods require. Before 1.8, it followed the version of the game. */
 function getFmlVersion(minecraft: string): string {
   const [, minor = 0, patch = 0] = minecraft.split('.').map(Number)
   return `${minor < 8 ? `${minor}.${patch}` : '8.0'}.99.99`
 }
 
-/** Several mods may carry the same library, which may be installed as well. The game loads the newest. */
+/** Several mods may contain the same library, which may also be installed separately. The game loads the newest version. */
 function getNewestVersions(mods: ModFile[]): Map<string, string> {
   const newest = new Map<string, string>()
   for (const [id, version] of mods.flatMap(({ provideRuntime }) => Object.entries(provideRuntime))) {
@@ -46,12 +46,12 @@ function getNewestVersions(mods: ModFile[]): Map<string, string> {
   return newest
 }
 
-/** The loaders whose lists of needs count in an instance; of these, the first that a mod has. */
+/** Returns the loaders whose mods an instance can load. If a mod supports several of them, its requirements for the first one apply. */
 export function getAllowedLoaders({ forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions, mods: ModFile[]): ModLoaderName[] {
-  // With it, Forge loads Fabric's mods.
+  // With this mod, Forge also loads Fabric's mods.
   if (forge) return mods.some(({ modId }) => modId === 'fabric_api') ? ['forge', 'fabric'] : ['forge']
   if (fabricLoader) return ['fabric']
-  // Its first versions read the list that is meant for Forge.
+  // The first versions of NeoForge read the metadata for Forge.
   if (neoForged) return ['neoforge', 'forge']
   return quiltLoader ? ['quilt', 'fabric'] : []
 }

@@ -11,7 +11,7 @@ test.each([
   ['<1.0.0-beta.11', '1.0.0-beta.2', '1.0.0'],
   ['*', 'anything', undefined],
   ['  ', '0', undefined],
-  // Nothing can be said of what begins with no number.
+  // A version that does not begin with a number cannot be compared.
   ['x', undefined, '1'],
   ['>=0.5', '0.5.3+mc1.20', 'mc1.20-0.5.3'],
   ['~26.4-', '26.4-alpha.1', '26.3'],

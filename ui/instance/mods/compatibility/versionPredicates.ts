@@ -2,7 +2,7 @@ import { SemanticVersion, SingleWildcardError } from './SemanticVersion.ts'
 
 const isSame = (left: SemanticVersion, right: SemanticVersion, index: number) => left.getVersionComponent(index) === right.getVersionComponent(index)
 
-/** What can stand before a version. The longer ones come first, since ">=" begins with ">". */
+/** Operators before a version. The longer ones come first, as ">=" begins with ">". */
 const VersionOperator = {
   '>=': (version, reference) => version.compareTo(reference) >= 0,
   '<=': (version, reference) => version.compareTo(reference) <= 0,
@@ -16,7 +16,7 @@ const VersionOperator = {
 type Operator = keyof typeof VersionOperator
 const operators = Object.keys(VersionOperator) as Operator[]
 
-/** Between which versions a requirement lies; without a bound it is open on that side. */
+/** Range of the versions that a requirement accepts. Without `min` or `max`, it is open on that side. */
 interface VersionInterval {
   min?: SemanticVersion
   max?: SemanticVersion
@@ -26,7 +26,7 @@ interface VersionInterval {
 
 interface VersionPredicate {
   test(version: SemanticVersion): boolean
-  /** The single requirements that it is made of. */
+  /** The single requirements within this one. */
   getTerms(): SingleVersionPredicate[]
   getInterval(): VersionInterval
   toString(): string
@@ -69,7 +69,7 @@ class SingleVersionPredicate implements VersionPredicate {
   }
 }
 
-/** Requirements that must all hold. */
+/** Several requirements that all have to be met. */
 class AllVersionPredicate implements VersionPredicate {
   constructor(private readonly members: SingleVersionPredicate[]) {}
 
@@ -104,7 +104,7 @@ const AnyVersionPredicate: VersionPredicate = {
   toString: () => '*',
 }
 
-/** Reads a requirement such as ">=1.20 <1.21", "~1.20" or "1.19.x". */
+/** Parses a requirement such as ">=1.20 <1.21", "~1.20" or "1.19.x". */
 export function parseVersionPredicate(text: string): VersionPredicate {
   const terms = text.split(/\s+/).filter((term) => term && term !== '*')
   if (terms.length === 0) return AnyVersionPredicate
