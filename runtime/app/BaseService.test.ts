@@ -53,7 +53,7 @@ test('an update is found, fetched and installed; one that the user installs is n
 
   await service.checkUpdate()
   expect(settings.updateStatus).toBe('ready')
-  // The release was withdrawn.
+  // The release was withdrawn meanwhile.
   info.newUpdate = false
   await service.checkUpdate()
   expect(settings.updateStatus).toBe('none')

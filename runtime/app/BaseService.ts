@@ -79,7 +79,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
   }
 
   async getGameDataDirectory() {
-    // Players must also read where their games are while that folder is missing, and nobody may use it.
+    // `kGameDataPath` is only registered while the folder exists, but pages show its path even when it is missing.
     return readRoot(this.app).catch(async () => (await this.app.registry.get(kGameDataPath))())
   }
 
@@ -97,7 +97,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     return shell.createShortcut(join(await host.findUserFolder('desktop'), 'Ostrel.lnk'), {})
   }
 
-  // Two looks at once at a folder that is not there yet would take it for one that cannot be made.
+  // Two checks of the same missing folder at once would disturb each other, and report that it cannot be created.
   @Singleton((path) => path)
   async validateDataDictionary(path: string) {
     return validateDirectory(this.app.platform, path)
@@ -105,24 +105,24 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
 
   async findMoveProblem(destination: string) {
     const root = await readRoot(this.app).catch(() => '')
-    // Nothing can move into itself.
+    // A folder cannot move into itself.
     if (root && (await findMigrationCandidates(root)).some((name) => isInside(join(root, name), destination))) return 'bad'
     const problem = await this.validateDataDictionary(destination)
-    // A folder that the launcher has used before may hold the game data, but another's cannot move there.
+    // An empty game data folder of an earlier time is fine, but one with games must not be overwritten.
     return problem ?? ((await findMigrationCandidates(destination)).length > 0 ? 'exists' : undefined)
   }
 
   async migrate({ destination }: { destination: string }) {
     const findService = await this.app.registry.get(kFindService)
     const games = await (await findService(LaunchServiceKey)).getGameProcesses()
-    // It would save its world into the folder that it knows, where nobody finds it again.
+    // A running game would save its world into the old folder, where the launcher no longer looks for it.
     if (games.length > 0) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'gameRuns', destination })
     if (!this.app.works.isEmpty) throw new MigrationException({ type: 'migrationInvalidDestiantion', code: 'workRuns', destination })
 
     const code = await this.findMoveProblem(destination)
     if (code) throw new MigrationException({ type: 'migrationInvalidDestiantion', code, destination })
 
-    // Not with the arguments of this start, which may ask for a game.
+    // The arguments of this start are not passed on, as they may ask for a launch.
     await this.app.relaunch(['--migrate', destination])
   }
 
@@ -146,7 +146,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     this.log('Check update')
     try {
       const info = await this.submit(this.updater.checkUpdateTask())
-      // What was fetched before is still there to be installed.
+      // If this version was downloaded before, it is still there, and ready to be installed.
       const found = settings.updateStatus === 'ready' && settings.updateInfo?.name === info.name ? 'ready' : 'pending'
       settings.updateInfoSet(info)
       settings.updateStatusSet(info.newUpdate ? found : 'none')
@@ -166,7 +166,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     if (!updateInfo) throw new Error("Cannot download update if we don't check the version update!")
     this.log(`Start to download update: ${updateInfo.name} operation=${updateInfo.operation}`)
     await this.submit(this.updater.downloadUpdateTask(updateInfo).setName('downloadUpdate'))
-    // What the user has to install by hand is never ready to be installed by the launcher.
+    // An update that the user has to install by hand is never ready for the launcher to install.
     if (updateInfo.operation !== 'manual') settings.updateStatusSet('ready')
   }
 
@@ -190,7 +190,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     }
     const task = new ZipTask(destination)
     for (const entry of await readdir(logRoot, { withFileTypes: true })) {
-      // As streams, since log files grow while they are read.
+      // Log files are added as streams, as they grow while they are read.
       if (entry.isFile()) task.addReadStream(createReadStream(join(logRoot, entry.name)), `logs/${entry.name}`)
     }
     task.addBuffer(Buffer.from(JSON.stringify(device)), 'device.json')

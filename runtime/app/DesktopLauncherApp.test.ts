@@ -15,7 +15,7 @@ afterEach(async () => {
   vi.useRealTimers()
   app?.server.close()
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.removeAllListeners(signal)
-  // The folder of the games is still being marked as known.
+  // The launcher may still be writing its file into the folder.
   await rm(folder, { recursive: true, maxRetries: 5 })
 })
 
@@ -91,7 +91,7 @@ test('the program ends once everything is saved, however often and by whomever i
   const ends = [app.quit(), app.relaunch(['--migrate', '/games']), app.quit()]
   expect(host.refuseOtherStarts).toHaveBeenCalled()
   await new Promise((resolve) => setImmediate(resolve))
-  // What a page says when it closes is to be saved, too.
+  // Pages send unsaved input when they close, so services are disposed after the windows.
   expect(app.disposed).toBe(false)
   close()
   await vi.waitFor(() => expect(app.disposed).toBe(true))

@@ -17,17 +17,17 @@ import { findGameDataFolder } from './setup/findGameDataFolder.ts'
 import { leadPathsHere, rememberGames } from './setup/knownGames.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
 
-/** What the launcher is built from. */
+/** Parts that differ between the desktop and tests. */
 interface DesktopLauncherAppParts extends LauncherAppParts {
   plugins: LauncherAppPlugin[]
   createSecretStorage(app: LauncherApp): SecretStorage
   createController(app: LauncherApp): LauncherAppController
 }
 
-/** Nobody waits for the system to know the launcher's links, and telling it would hold up the first page. */
+/** Delay before the launcher registers as the handler of its links, in ms. Doing it earlier would slow down the first page. */
 const SCHEME_DELAY = 3000
 
-/** The launcher as it runs on a user's desktop. It runs the plugins once while it is built; `start` opens the first window. */
+/** The launcher on a user's desktop. The constructor runs all plugins, and `start` opens the first window. */
 export class DesktopLauncherApp extends LauncherApp {
   readonly secretStorage: SecretStorage
   readonly controller: LauncherAppController
@@ -61,7 +61,7 @@ export class DesktopLauncherApp extends LauncherApp {
     await Promise.all([this.setup(), this.waitEngineReady().then(() => this.onEngineReady())])
   }
 
-  /** Everything that needs no window: the data folders above all. */
+  /** Prepares everything that needs no window, above all the data folders. */
   private async setup() {
     this.host.on('window-all-closed', () => this.emit('window-all-closed'))
     this.host.on('open-url', (url) => this.openLink(url))
@@ -70,7 +70,7 @@ export class DesktopLauncherApp extends LauncherApp {
       if (last?.startsWith(`${LAUNCHER_NAME}://`)) this.openLink(last)
       else this.emit('second-instance', [process.execPath, ...args])
     })
-    // The system ends programs with these when the user presses Ctrl+C, closes the terminal or logs out.
+    // The system sends these signals when the user presses Ctrl+C, closes the terminal or logs out.
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quitNow())
 
     this.logger.log(`Boot from ${this.appDataPath}`)
@@ -101,20 +101,20 @@ export class DesktopLauncherApp extends LauncherApp {
   private async registerGamePath(path: string) {
     await makeFolder(path)
     this.gamePath = path
-    // Read at each call, since the first registration of a key stays: the fallback only changes `gamePath`.
+    // Reads `gamePath` at each call, as a key can be registered only once, and the fallback has to replace the path.
     this.registry.register(kGameDataPath, (...parts) => join(this.gamePath, ...parts))
     await makeFolder(join(path, 'temp'))
     this.registry.register(kTempDataPath, (...parts) => join(this.gamePath, 'temp', ...parts))
   }
 
-  /** Lets the user know why the folder of their choice cannot hold the game data. */
+  /** Shows the user why the chosen folder cannot hold the game data. */
   private async reportInvalidGamePath(path: string) {
     const problem = await validateDirectory(this.platform, path)
-    // A folder in use is never empty, and holds all that marks it only once a game is installed.
+    // "exists" is no problem here: the folder in use contains files, but maybe no installed game yet.
     if (problem && problem !== 'exists') (await this.registry.get(kSettings)).invalidGameDataPathSet(problem)
   }
 
-  /** Opens the main window as soon as the data folder is settled, or a first start is known. */
+  /** Opens the main window when the game data folder is known, or when this is the first start. */
   private async onEngineReady() {
     this.logger.log(`cwd: ${process.cwd()}. env: production`)
     const manifest = await this.chooseLauncherApp()
@@ -141,7 +141,7 @@ export class DesktopLauncherApp extends LauncherApp {
     }
   }
 
-  /** The address of the launcher page that this start asks for, or the one that the user made the default. */
+  /** Returns the URL of the launcher page from the command line, or the default that the user has chosen. */
   async getStartupUrl(): Promise<string | undefined> {
     if (this.platform.os === 'windows') {
       this.logger.log(`Try to check the start up url: ${process.argv.join(' ')}`)
@@ -154,7 +154,7 @@ export class DesktopLauncherApp extends LauncherApp {
     return content && JSON.parse(content).default
   }
 
-  /** Follows a link to the launcher that the user opened elsewhere. */
+  /** Handles a link to the launcher that the user has opened in another program. */
   private openLink(url: string) {
     void this.controller.showMainWindow()
     this.protocol.handle({ url }).catch(this.logger.error)

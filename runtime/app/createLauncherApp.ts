@@ -11,10 +11,10 @@ import { createDesktopShell } from './createDesktopShell.ts'
 import { DesktopLauncherApp } from './DesktopLauncherApp.ts'
 import { definedPlugins } from './plugins.ts'
 
-/** The built pages lie beside the folder of the main program. */
+/** Folder with the built pages, beside that of the main program. */
 const PAGE_FOLDER = join(import.meta.dirname, '../renderer')
 
-/** Puts the launcher together for this desktop. */
+/** Creates the launcher with all parts for the desktop. */
 export function createLauncherApp(host: DesktopHost): DesktopLauncherApp {
   const launcher = new DesktopLauncherApp({
     host,
@@ -33,7 +33,7 @@ export function createLauncherApp(host: DesktopHost): DesktopLauncherApp {
   return launcher
 }
 
-/** How the program was installed. */
+/** Returns how the program was installed. */
 function getEnv(host: DesktopHost) {
   if (process.env.APPIMAGE) return 'appimage'
   return host.getPath('exe').includes('WindowsApps') ? 'appx' : 'raw'

@@ -10,15 +10,15 @@ const host = createDesktopHost({
   title: 'Ostrel Launcher',
   version: packageFile.version,
   trustedOrigin: new URL(getInternalPageUrl('')).origin,
-  // Their names change with their content.
+  // These file names contain a hash of the content, so the window can cache the files for good.
   lastingFiles: getInternalPageUrl('assets/'),
 })
 
-// A second start hands its arguments to the running launcher and ends, before anything touches the files of that one.
+// A second start passes its arguments to the running launcher, and exits before it touches the launcher's files.
 if (await host.requestSingleInstanceLock()) await startLauncher()
 else host.quit()
 
-/** Loads the launcher itself only now: the desktop gets its windows ready meanwhile, and a second start needs none of it. */
+/** Imports the launcher only now: a second start does not need it, and the first window is prepared meanwhile. */
 async function startLauncher() {
   const secondStarts: string[][] = []
   const keep = (args: string[]) => void secondStarts.push(args)
@@ -33,7 +33,7 @@ async function startLauncher() {
   } catch (error) {
     launcher.logger.error(error as Error)
     if (host.getWindows().length > 0) return
-    // Without a window nobody could end the program.
+    // Exit, as the user could not end a program without a window.
     console.error(error)
     await launcher.dispose()
     host.exit(1)

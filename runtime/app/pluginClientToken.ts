@@ -5,7 +5,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { kClientToken, kIsNewClient } from '../core/registry/clientToken.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 
-/** Offers the text that stands for this installation, and makes it at the first start. */
+/** Provides the random id of this installation, which is created at the first start. */
 export async function pluginClientToken(app: LauncherApp) {
   const file = join(app.appDataPath, 'client_session')
   const kept = await readFile(file, 'utf8').catch(() => '')

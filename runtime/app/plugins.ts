@@ -48,8 +48,8 @@ import { pluginTelemetry } from './telemetry/pluginTelemetry.ts'
 import { pluginAutoUpdate } from './update/pluginAutoUpdate.ts'
 
 /**
- * Every feature of the main process, in the order in which it is added. The order decides which handler of an address
- * comes first, and which launch hook runs first.
+ * Plugins of the main process, in the order in which they run. The order decides which handler of a URL and which launch
+ * middleware comes first.
  */
 export const definedPlugins: LauncherAppPlugin[] = [
   pluginDirectLaunch,

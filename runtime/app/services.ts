@@ -33,7 +33,7 @@ import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
 import { PresenceService } from './presence/PresenceService.ts'
 
-/** Every service that pages can call. One that is missing here cannot be called, even if it has a key. */
+/** Services that pages can call. A service that is missing here cannot be called, even if it has a key. */
 export const definedServices: Class<AbstractService>[] = [
   VersionMetadataService,
   BaseService,

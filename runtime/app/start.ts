@@ -4,9 +4,9 @@ import { startProgram } from '#host/system/programCommand'
 import { provideScreen } from '#host/system/virtualScreen'
 import { ProgramFolder } from './update/ProgramFolder.ts'
 
-// What the user starts: the update that the launcher has installed, or else the program that came with this folder.
+// Entry point of the program. Starts the installed update, or the program that came with this folder if there is none.
 
-// A terminal may still name a folder for temporary files that is gone, and then no browser starts.
+// Terminals may still set TMPDIR to a folder that was deleted. The browser for the windows would not start then.
 const { TMPDIR } = process.env
 if (TMPDIR && !existsSync(TMPDIR)) delete process.env.TMPDIR
 
@@ -17,11 +17,11 @@ if (update) await startUpdate(update)
 else await import('./main.ts')
 
 async function startUpdate(script: string) {
-  // Whatever is wrong with it, the next start must find a launcher that runs.
+  // If the update fails to start, the next start has to use the version before.
   const startAnother = (code: number) => {
     if (code !== 1) return
     goBack('It has ended before it could show a window.')
-    // Or a folder that nobody can write to would start it for ever.
+    // If the folder is read-only, the update is still active, and would be started again and again.
     if (!folder.hasUpdate) startProgram(process.argv.slice(2))
   }
   process.once('exit', startAnother)
@@ -36,6 +36,6 @@ async function startUpdate(script: string) {
 
 function goBack(reason: unknown) {
   console.error('The installed update cannot start, so the launcher goes back to the version before.', reason)
-  // On a full disk, nothing is wrong with the update: it is unpacked once there is room.
+  // If the disk is full, the update itself is intact. It is unpacked when there is space.
   if (!String(reason).includes('ENOSPC')) folder.putAside()
 }

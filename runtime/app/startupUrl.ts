@@ -1,6 +1,6 @@
 import type { Logger } from '../core/logs/Logger.ts'
 
-/** The launcher page that the command line names: as "--url=<address>" or as "tarq://launcher/app?url=<address>". */
+/** Returns the URL of a launcher page from the command line: "--url=<URL>" or "tarq://launcher/app?url=<URL>". */
 export function getUrlFromArguments(args: string[], logger: Logger): string | undefined {
   if (args.length === 0) return undefined
   const option = args.find((argument) => argument.startsWith('--url=') && argument !== '--url=')

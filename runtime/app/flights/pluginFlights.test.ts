@@ -30,7 +30,7 @@ beforeEach(() => {
   cacheFile = join(createTestFolder(), 'flights.json')
 })
 
-/** Starts the launcher as far as the flights go, and gives them with the script that pages get. */
+/** Starts the flights plugin, and returns the flights with the script that pages load. */
 async function start(...services: string[]) {
   const { app, logger } = createTestApp()
   const protocol = new LauncherProtocolHandler()

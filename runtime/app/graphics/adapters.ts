@@ -1,11 +1,11 @@
 import type { DesktopHost } from '#host/DesktopHost'
 
-/** The system's own way to draw without a graphics card. */
+/** Vendor id of Windows' software renderer, which draws without a graphics card. */
 const SOFTWARE_RENDERER = 0x1414
 
 export const NVIDIA = 0x10de
 
-/** The makers of the graphics cards, by their numbers. */
+/** Returns the PCI vendor ids of the graphics cards. */
 export async function listGraphicsVendors(host: Pick<DesktopHost, 'getGraphicsAdapters'>): Promise<number[]> {
   return (await host.getGraphicsAdapters()).map(({ vendorId }) => vendorId).filter((id) => id !== SOFTWARE_RENDERER)
 }

@@ -50,7 +50,7 @@ test.runIf(hasShell)('a Java is recorded on Windows under its whole path', async
   vi.stubEnv('PATH', folder)
   const launch = await start('windows', [0x8086, 0x10de], pluginPowerMonitor)
   await launch('client', { javaPath: 'C:\\java.exe' })
-  // Here the tool answers every question, so a card has been chosen and stays.
+  // Here, the registry tool succeeds at every query. So a card seems to be chosen already, and is not changed.
   expect(readFileSync(join(folder, 'words'), 'utf8')).toContain('QUERY')
   vi.unstubAllEnvs()
 })

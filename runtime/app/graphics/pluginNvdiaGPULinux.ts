@@ -3,7 +3,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { listGraphicsVendors, NVIDIA } from './adapters.ts'
 
-/** On Linux, programs start on the weaker of two graphics cards unless their environment asks for the other. */
+/** Starts the game on the NVIDIA card of a Linux machine with two cards. The default is the weaker one. */
 export async function pluginNvdiaGPULinux(app: LauncherApp) {
   const launchService = await app.registry.get(LaunchService)
   launchService.registerMiddleware({
@@ -12,7 +12,7 @@ export async function pluginNvdiaGPULinux(app: LauncherApp) {
       if (app.platform.os !== 'linux' || side === 'server') return
       const { enableDedicatedGPUOptimization } = await app.registry.get(kSettings)
       if (!enableDedicatedGPUOptimization || !(await listGraphicsVendors(app.host)).includes(NVIDIA)) return
-      // The player may have set the same for the game, and knows better.
+      // Variables that the user has set for the game have precedence.
       const env = { __NV_PRIME_RENDER_OFFLOAD: '1', __GLX_VENDOR_LIBRARY_NAME: 'nvidia', ...(options.extraExecOption?.env ?? process.env) }
       options.extraExecOption = { ...options.extraExecOption, env }
     },

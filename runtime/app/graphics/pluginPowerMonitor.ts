@@ -5,7 +5,7 @@ import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { listGraphicsVendors } from './adapters.ts'
 import { addRegistryKey, GraphicsPreference, queryGPUStatus } from './windowsPreference.ts'
 
-/** On Windows, the game starts on the faster of two graphics cards, unless somebody has chosen one for it already. */
+/** Makes Windows start the game on the faster of two graphics cards, unless a card was chosen for this Java before. */
 export async function pluginPowerMonitor(app: LauncherApp) {
   if (app.platform.os !== 'windows') return
   const logger = app.getLogger('GPUOptifimizer')

@@ -10,7 +10,7 @@ import { PresenceService } from './PresenceService.ts'
 
 afterEach(() => void vi.unstubAllEnvs())
 
-/** A Discord that tells what its users do. */
+/** Starts a server like Discord's client, which records the activities that it receives. */
 async function startDiscord(folder: string) {
   const activities: string[] = []
   const sockets = new Set<Socket>()

@@ -12,13 +12,13 @@ import { AbstractService } from '../../core/services/AbstractService.ts'
 import { ExposeServiceKey } from '../../core/services/ExposeServiceKey.ts'
 import { DISCORD_APPLICATION_ID } from '../../network/services.ts'
 
-/** The picture that belongs to the launcher at Discord. */
+/** Key of the launcher's picture in its Discord application. */
 const PICTURE = 'dark_512'
 
-/** Discord refuses more, and games have long names. */
+/** Maximum length of an activity, in characters. Discord rejects longer ones, and instances may have long names. */
 const MAX_LENGTH = 128
 
-/** A Discord that is silent would keep us waiting for ever. */
+/** Timeout for an answer from Discord, in ms. */
 const TIMEOUT = 5000
 
 @ExposeServiceKey(PresenceServiceKey)
@@ -28,7 +28,7 @@ export class PresenceService extends AbstractService implements PresenceServiceM
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kSettings) private readonly settings: SharedState<Settings>,
-    // A property of the service, so that tests can have a Discord of their own.
+    // A parameter, so that tests can replace it.
     private readonly applicationId = DISCORD_APPLICATION_ID,
   ) {
     super(app)
@@ -54,7 +54,7 @@ export class PresenceService extends AbstractService implements PresenceServiceM
 
   #connect(): Promise<Client> {
     if (this.#connection) return this.#connection
-    // Another one may have taken its place.
+    // `#connection` may already hold a newer connection, which has to stay.
     const forget = () => {
       if (this.#connection === connection) this.#connection = undefined
     }
@@ -64,14 +64,14 @@ export class PresenceService extends AbstractService implements PresenceServiceM
     return connection
   }
 
-  /** A client that has failed or lost its connection never connects again: each connection has its own. */
+  /** Opens a connection with its own client, as a client cannot connect again after a failure. */
   async #open(onEnd: () => void): Promise<Client> {
     if (!this.applicationId) throw new Error('This build of the launcher has no application at Discord.')
     const { Client } = await import('@xhayper/discord-rpc')
     const client = new Client({ clientId: this.applicationId })
     client.on('disconnected', onEnd)
     await withLimit(client.login())
-    // The library forgets its own socket, and what nobody listens to would end the launcher.
+    // The library removes its listener from the socket, but an "error" event without a listener would end the launcher.
     const { socket } = client.transport as unknown as { socket?: Socket }
     socket?.on('error', onEnd)
     return client

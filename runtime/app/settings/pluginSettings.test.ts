@@ -37,7 +37,7 @@ test.each([
   expect(await app.registry.get(kSettings)).toMatchObject(expected)
 })
 
-/** A value that the schema accepts, and that is not the default. */
+/** Returns a value that fits the schema and differs from the default. */
 function getOther({ type, enum: values, default: initial, items, properties, additionalProperties }: Schema): unknown {
   if (values) return values.find((value) => value !== initial)
   if (type === 'boolean') return !initial
@@ -51,7 +51,7 @@ function getOther({ type, enum: values, default: initial, items, properties, add
 test('every setting that a window changes outlives a restart', async () => {
   const first = await start()
   const settings: any = await first.app.registry.get(kSettings)
-  // The mirrors come with the launcher, and not with its settings.
+  // The list of mirrors is part of the launcher, and is not saved.
   const { apiSets: _mirrors, ...saved } = Object.fromEntries(SettingSchema.required!.map((name) => [name, getOther(SettingSchema.properties![name]!)]))
   for (const [name, value] of Object.entries(saved)) settings[`${name}Set`](value)
   await first.quit()
@@ -77,6 +77,6 @@ test('a quit saves at once, and never before the file was read', async () => {
   const { quit, read, path } = await start('{"theme":"light"}')
   await quit()
   expect(await read()).toMatchObject({ theme: 'light', locale: 'en' })
-  // It may hold the password of a proxy.
+  // The settings may contain the password of a proxy.
   if (hasFileModes) expect((await stat(path)).mode & 0o777).toBe(0o600)
 })

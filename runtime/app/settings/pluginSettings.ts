@@ -10,10 +10,10 @@ import { interfaceLanguages } from '../../windows/interfaceLanguages.ts'
 
 const SAVE_DELAY = 1000
 
-/** What the file must have. Everything else in the state only holds while the program runs. */
+/** Names of the settings that are saved. All other fields of the state are lost at the end of the launcher. */
 const SAVED = SettingSchema.required as (keyof SettingsData)[]
 
-/** Offers the launcher's settings, and keeps their file in step with them. */
+/** Provides the launcher's settings, and saves their changes. */
 export async function pluginSettings(app: LauncherApp) {
   const logger = app.getLogger('Settings')
   const file = createSafeFile<SettingsData>(join(app.appDataPath, 'setting.json'), SettingSchema, logger)
@@ -25,7 +25,7 @@ export async function pluginSettings(app: LauncherApp) {
     try {
       const data = await file.read()
       const locale = data.locale || app.host.getLocale()
-      // The system names a region too ("ru-RU"), but texts are found by the name of their language.
+      // The system's locale contains a region, such as "ru-RU". The launcher's texts exist only per language.
       const language = closestLanguage(
         locale,
         interfaceLanguages.map((each) => each.locale),
@@ -45,7 +45,7 @@ export async function pluginSettings(app: LauncherApp) {
   }
 
   const loading = load()
-  // Also waits for the settings to load: a program that quits at once must not save what it has not read.
+  // `save` waits until the settings are loaded. Otherwise, a launcher that exits at once would save the defaults.
   app.registryDisposer(save)
 
   const settings = await loading

@@ -7,9 +7,9 @@ import { findProblem, waitForGames } from './missingGames.ts'
 import { readRoot, writeRoot } from './rootFile.ts'
 
 /**
- * Tells where the game data lies, after moving it when this start was asked to.
- * On a first start nobody has said so yet, and the setup page lets the user choose.
- * @param isFirstStart told before the user has chosen, since the main window waits for it
+ * Returns the game data folder. First moves the data if the command line asks for it. At the first start, waits until the user
+ * has chosen a folder on the setup page.
+ * @param isFirstStart resolved before the user has chosen, as the main window waits for it
  */
 export async function findGameDataFolder(app: LauncherApp, controller: LauncherAppController, isFirstStart: PromiseSignal<boolean>): Promise<string> {
   let root: string
@@ -23,7 +23,7 @@ export async function findGameDataFolder(app: LauncherApp, controller: LauncherA
   }
   const folder = await handleMigrateRoot(root, app.logger, app, controller)
   const isMissing = folder === root && !!(await findProblem(app, root))
-  // A start that is to launch a game keeps the window hidden, and then nobody would read what is missing.
+  // A start from a shortcut keeps the main window hidden, but the user has to see that the folder is missing.
   if (isMissing) app.deferredWindowOpen = false
   isFirstStart.resolve(false)
   return isMissing ? waitForGames(app, root) : folder
@@ -33,7 +33,7 @@ async function waitForChoice(app: LauncherApp): Promise<string> {
   const folder = await new Promise<string>((resolve) => {
     app.controller.handle('bootstrap', (_request, chosen: string) => resolve(chosen), true)
   })
-  // Without the file this start still works; the next one asks again.
+  // If writing the file fails, this start still works, and the next one asks the user again.
   await writeRoot(app, folder).catch(app.logger.error)
   return folder
 }

@@ -1,23 +1,23 @@
 import { runProgram } from '#host/system/runProgram'
 import type { Drive } from '#shared/setup/gameDataFolder'
 
-/** The setup page waits for the answer, which never comes where a network drive is lost. In milliseconds. */
+/** Timeout for the list of drives, in ms. The setup page waits for it, and a disconnected network drive may never answer. */
 const PATIENCE = 4000
 
-/** The drives of this machine. Fails when the system does not tell them. */
+/** Lists the drives of this machine. Throws if the system does not report them. */
 export async function getDiskInfo(): Promise<Drive[]> {
   if (process.platform === 'win32') {
-    // Whatever the user's profile prints would stand before the list.
+    // -NoProfile, as the output of the user's PowerShell profile would come before the list.
     const args = ['-NoProfile', '-NonInteractive', '-Command', POWERSHELL_QUERY]
     return parsePowerShellDrives((await runProgram('powershell.exe', args, { limit: PATIENCE })).output)
   }
-  // It also fails when there is a single drive that the user may not see. The others are listed all the same.
+  // `df` also fails if the user may not see one of the drives, but still lists the others.
   const { code, output, errors } = await runProgram('df', ['-Pk'], { limit: PATIENCE })
   if (!output) throw new Error(`df lists no drives: ${errors || `it ended with code ${code}`}`)
   return parseDriveTable(output)
 }
 
-// Without "@", a machine with a single drive would give no list.
+// Without "@(…)", PowerShell returns an object instead of a list if there is only one drive.
 const POWERSHELL_QUERY = 'ConvertTo-Json @(get-psdrive -psprovider filesystem | select-object name,used,free)'
 
 export function parsePowerShellDrives(output: string): Drive[] {
@@ -33,7 +33,7 @@ export function parsePowerShellDrives(output: string): Drive[] {
   }))
 }
 
-/** Reads what `df -Pk` prints. The names at both ends of a line may hold blanks. */
+/** Parses the output of `df -Pk`. The first and the last column may contain spaces. */
 export function parseDriveTable(output: string): Drive[] {
   const lines = output.matchAll(/^(.+?) +(\d+) +(\d+) +(-?\d+) +(\d+%) +(.+)$/gm)
   return Array.from(lines, ([, filesystem, blocks, used, available, capacity, mounted]) => ({
@@ -46,7 +46,7 @@ export function parseDriveTable(output: string): Drive[] {
   })).filter(isForUserFiles)
 }
 
-/** Whether it is more than memory, firmware or a program package that the system shows as a drive. */
+/** Whether a drive is for files of the user, and not for memory, firmware or a program package. */
 function isForUserFiles({ filesystem, mounted }: Drive): boolean {
   return !/^(devtmpfs|tmpfs|udev|efivarfs)$/.test(filesystem) && !/^\/(boot|snap)\b/.test(mounted)
 }

@@ -15,7 +15,7 @@ import type { LauncherAppController } from '../../windows/LauncherAppController.
 import { markMovedGames } from './knownGames.ts'
 import { forgetMove, readMove, writeMove, writeRoot } from './rootFile.ts'
 
-/** What a move of the game data takes along. The rest can be made again, or is not the launcher's. */
+/** Names of the files and folders that move with the game data. Everything else can be created again, or is not the launcher's. */
 const migrationCandidates = [
   'assets',
   'instances',
@@ -35,22 +35,22 @@ const migrationCandidates = [
   'options.txt',
 ]
 
-/** What has moved so far. */
+/** A part of the move that is done. */
 interface Step {
   from: string
   to: string
   undo: () => Promise<void>
 }
 
-/** The names in a folder that a move of the game data would take along. */
+/** Returns the entries of a folder that would move with the game data. */
 export async function findMigrationCandidates(folder: string): Promise<string[]> {
   return (await readdirIfPresent(folder)).filter((name) => migrationCandidates.includes(name))
 }
 
 /**
- * Moves the game data when this start was asked to by "--migrate <folder>", or ends a move that the last end of the
- * program has cut off. When an entry cannot be moved, those before it go back, and the program goes on with the old folder.
- * @returns the folder to use
+ * Moves the game data if the command line contains "--migrate <folder>", or finishes a move that was interrupted. If an entry
+ * cannot be moved, all are moved back, and the old folder stays in use.
+ * @returns the folder to use from now on
  */
 export async function handleMigrateRoot(source: string, logger: Logger, app: LauncherApp, controller: LauncherAppController): Promise<string> {
   const begun = await readMove(app)
@@ -59,7 +59,7 @@ export async function handleMigrateRoot(source: string, logger: Logger, app: Lau
   if (!argument) return source
 
   const destination = resolve(argument)
-  // Only the note of the move was left to remove.
+  // The move was finished, but its file was not deleted yet.
   if (isSamePath(destination, source)) {
     await forgetMove(app)
     return source
@@ -67,7 +67,7 @@ export async function handleMigrateRoot(source: string, logger: Logger, app: Lau
   logger.log(`Try to use rename to migrate the files: ${source} -> ${destination}`)
   const windowOpened = controller.startMigrate().catch((error) => logger.warn('Fail to open the migration window', error))
   const succeeded = await migrate(source, destination, !!begun, logger, app)
-  // A window that opens after the end would never be closed.
+  // Wait for the window: if it opened later, it would not be closed.
   await windowOpened
   await controller.endMigrate(succeeded ? { from: source, to: destination } : undefined)
   return succeeded ? destination : source
@@ -87,11 +87,11 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
       if (moved[0]) throw new AnyError('MigrationConflictError', `${join(destination, moved[0])} already exists`)
       await writeMove(app, destination)
     } else if ((await readdir(destination)).length === 0) {
-      // Its disk may be away, with an empty folder in its place.
+      // The disk may be missing, with an empty folder at its mount point.
       throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`, {}, { folder: destination })
     }
     const [oldPlace, newPlace] = await Promise.all([source, destination].map((folder) => stat(folder).catch(handleOnlyNotFound)))
-    // Within one disk there are no copies: what both have is what could not go back before, and what was made in its place.
+    // Within one disk, entries are renamed. One in both folders could not be moved back earlier, and was created again.
     const isCopy = (name: string) => names.includes(name) && oldPlace?.dev !== newPlace?.dev
     for (const name of moved) {
       const [from, to] = [join(source, name), join(destination, name)]
@@ -118,8 +118,9 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
     send('error', { ...current })
     const lacking = await findLacking(done)
     for (const step of lacking) await undo(step, logger)
-    // The player goes on in the old folder. What is there of it in the new one only gets older, so no start may take it up,
-    // also if it cannot be deleted. Only what could not go back is found again by the next start, which tries to move the rest after it.
+    // The old folder stays in use, so the next start must not continue the move with outdated copies, even if these cannot be
+    // deleted. The file about the move only stays if an entry could not be moved back: the next start then moves the rest after
+    // it.
     if ((await findLacking(lacking)).length === 0) await forgetMove(app)
     for (const step of done.filter((each) => !lacking.includes(each))) await undo(step, logger)
     return false
@@ -128,7 +129,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
   return true
 }
 
-/** The steps that have left nothing in the old folder, as those within one disk do. */
+/** Returns the steps whose entries are missing in the old folder, as after a move within one disk. */
 async function findLacking(steps: Step[]): Promise<Step[]> {
   const areThere = await Promise.all(steps.map(({ from }) => isTaken(from)))
   return steps.filter((_, index) => !areThere[index])

@@ -13,11 +13,11 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { GAMES_ID } from '../../files/validateDirectory.ts'
 
-// Where a disk is not mounted, its place may hold a few files that came there by mistake. So the folder with the games is
-// known by a random id, which lies in it and among the launcher's own files. Below the id stands where the folder has been,
-// the latest place last: links, shortcuts and whatever else was stored then must still find the games.
+// If a disk is not mounted, its mount point may be an empty folder, or contain a few files by mistake. The game data folder is
+// therefore recognised by a random id, stored in the folder itself and among the launcher's own files. The file in the folder
+// also lists all former paths of the folder, the latest one last, so that stored links and shortcuts still work.
 
-/** How soon a disk is missed, in milliseconds. */
+/** Interval for checking whether the disk with the games is there, in ms. */
 const INTERVAL = 3000
 
 const getMarkFile = (folder: string) => join(folder, GAMES_ID)
@@ -27,18 +27,18 @@ async function readMark(app: LauncherApp, folder: string): Promise<{ id?: string
   const [id, ...places] = ((await readFile(getMarkFile(folder), 'utf8').catch(handleOnlyNotFound)) ?? '').split('\n')
   if (!id) return { places }
   if (places.length > 0) return { id, places }
-  // Earlier versions wrote no places, and remembered the last one themselves.
+  // Earlier versions of the launcher stored only the latest path, in their own file.
   const known = await tryReadJson(getKnownFile(app))
   return { id, places: known?.id === id ? [known.folder] : [] }
 }
 
-/** Whether the folder that held the games has no id now. Any id will do: nothing writes one where a disk is not mounted. */
+/** Whether the game data folder has lost its id. Any id is accepted, as an empty mount point has none. */
 export async function hasLostId(app: LauncherApp, folder: string): Promise<boolean> {
   const known = await tryReadJson(getKnownFile(app))
   return known?.folder === folder && !(await readMark(app, folder)).id
 }
 
-/** Lets the games be known in another folder, to which they move. Answers with a function that undoes it. */
+/** Writes the id into the folder to which the games move. Returns a function that undoes this. */
 export async function markMovedGames(app: LauncherApp, from: string, to: string): Promise<() => Promise<void>> {
   await writeMark(app, from, to)
   return () => unlink(getMarkFile(to)).catch(handleOnlyNotFound)
@@ -52,8 +52,8 @@ async function writeMark(app: LauncherApp, from: string, to: string): Promise<st
 }
 
 /**
- * Leads what was stored about the games to where they are now: they may have moved, also by hand or from another machine.
- * @returns where they were before, if that was elsewhere
+ * Updates stored paths and links after the game data folder has moved, also by hand or from another machine.
+ * @returns the former path, if it was another one
  */
 export async function leadPathsHere(app: LauncherApp, folder: string): Promise<string | undefined> {
   const { places } = await readMark(app, folder)
@@ -64,7 +64,7 @@ export async function leadPathsHere(app: LauncherApp, folder: string): Promise<s
   return before
 }
 
-/** Remembers the folder with the games, and lets nothing be made in its place when its disk goes away. */
+/** Stores path and id of the game data folder. While its disk is missing, no files can be created at its mount point. */
 export async function rememberGames(app: LauncherApp, folder: string): Promise<void> {
   const { id, places } = await readMark(app, folder)
   const known = JSON.stringify({ folder, id: id && places.at(-1) === folder ? id : await writeMark(app, folder, folder) })
@@ -83,9 +83,9 @@ export async function rememberGames(app: LauncherApp, folder: string): Promise<v
   void lookAgainAndAgain(look, end.signal)
 }
 
-/** Players pull and plug in disks while nobody makes a folder there, and every game would seem to lack its version. */
+/** Checks regularly whether the disk is there, as users unplug disks while the launcher is running. */
 async function lookAgainAndAgain(look: () => Promise<unknown>, signal: AbortSignal) {
-  // One look after the other: a network drive may not answer for a while.
+  // Waits for each check to end, as a network drive may not answer for a while.
   while (!signal.aborted) {
     await sleep(INTERVAL, undefined, { ref: false })
     await look()

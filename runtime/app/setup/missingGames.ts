@@ -11,26 +11,25 @@ import { hasLostId } from './knownGames.ts'
 import { writeRoot } from './rootFile.ts'
 
 /**
- * Why a folder that held the games cannot be used now.
- * @param isAsked whether the user says that the games are back. A folder with games then counts without its id too: the user may
- *   have restored it from a copy
+ * Returns the reason why the game data folder cannot be used now.
+ * @param isAsked whether the user says that the games are back. The folder then needs no id, as it may be restored from a backup
  */
 export async function findProblem(app: LauncherApp, folder: string, isAsked = false): Promise<DirectoryProblem | undefined> {
   try {
-    // Where a disk is not mounted, there may be an empty folder in its place.
+    // If a disk is not mounted, there may be an empty folder at its mount point.
     if ((await readdir(folder)).length === 0) return 'missing'
     if ((await hasLostId(app, folder)) && !(isAsked && (await holdsGames(folder)))) return 'missing'
     await makeFolder(join(folder, 'temp'))
-    // Systems mount a disk for reading only when something is wrong with it, and no game could save its worlds there.
+    // Systems mount a damaged disk as read-only. The games could not save their worlds there.
     await tryWriting(folder)
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException
-    // Who makes room on a full disk needs the launcher for that, and is told by it.
+    // A full disk is no reason to stop here: the user frees space from within the launcher, which shows a warning.
     return FULL.includes(code) ? undefined : (PROBLEMS[code] ?? 'bad')
   }
 }
 
-/** Folders alone tell nothing: a game that runs on when its disk goes away makes its own anew. */
+/** Whether a folder contains instances or versions. Empty folders do not count: a running game creates them again. */
 async function holdsGames(folder: string): Promise<boolean> {
   const list = (name: string) => readdir(join(folder, name)).catch(() => [])
   const files = [
@@ -51,8 +50,8 @@ const PROBLEMS: Record<string, DirectoryProblem> = {
 }
 
 /**
- * Waits until the folder is there, or the user has chosen another. Its disk may be unplugged, or not mounted yet. Until
- * then no part of the launcher is told of a folder, so none can take the games for lost, or make new ones elsewhere.
+ * Waits until the game data folder is there, or the user has chosen another one. Until then, `kGameDataPath` is not registered,
+ * so no service can treat the games as deleted, or create new ones elsewhere.
  */
 export async function waitForGames(app: LauncherApp, root: string): Promise<string> {
   const settings = await app.registry.get(kSettings)
@@ -66,7 +65,7 @@ export async function waitForGames(app: LauncherApp, root: string): Promise<stri
   app.controller.handle('bootstrap', async (_request, chosen: string) => {
     if (!chosen) return look(true)
     const problem = await validateDirectory(app.platform, chosen)
-    // Any other folder would soon look like one with games, and nothing would lead back to the right one.
+    // Only a folder with games is accepted. Any other would soon look like one, and the right folder would be forgotten.
     if (problem && !(problem === 'exists' && (await holdsGames(chosen)))) return problem
     await writeRoot(app, chosen).catch(app.logger.error)
     settings.invalidGameDataPathSet(undefined)

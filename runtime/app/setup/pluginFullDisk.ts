@@ -2,15 +2,15 @@ import { statfs } from 'node:fs/promises'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kGameDataPath, kSettings, type PathResolver } from '../../core/registry/keys.ts'
 
-/** Nothing can be installed, and hardly anything played, with less room. In bytes. */
+/** Free space, in bytes, from which a disk no longer counts as full. With less, nothing can be installed. */
 const ROOM = 100 * 1024 * 1024
 
 const INTERVAL = 5000
 
-/** Takes back the warning that the disk is full once there is room again. */
+/** Hides the warning about a full disk when there is enough space again. */
 export async function pluginFullDisk(app: LauncherApp) {
   let getGamePath: PathResolver = () => app.appDataPath
-  // The disk with the games may be away for as long as the launcher runs.
+  // Not awaited: the disk with the games may be missing as long as the launcher runs.
   void app.registry.get(kGameDataPath).then((getPath) => (getGamePath = getPath))
   const settings = await app.registry.get(kSettings)
   let timer: NodeJS.Timeout | undefined
@@ -22,7 +22,7 @@ export async function pluginFullDisk(app: LauncherApp) {
 
   settings.subscribe('diskFullErrorSet', (isFull) => {
     clearInterval(timer)
-    // What is wrong with a disk that does not answer is told elsewhere.
+    // A disk that does not answer is reported by `rememberGames`.
     if (isFull) timer = setInterval(() => look().catch(() => {}), INTERVAL).unref()
   })
 }

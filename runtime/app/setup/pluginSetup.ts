@@ -7,10 +7,10 @@ import { getDiskInfo } from './getDiskInfo.ts'
 
 const FOLDER_NAME = '.minecraftx'
 
-/** In bytes. Drives with less have no room for a game, and systems have many that are tiny. */
+/** Minimum free space of a drive, in bytes. Smaller drives have no room for a game, and systems have many of them. */
 const LEAST_ROOM = 1024 ** 3
 
-/** Tells the setup page which folders to offer. */
+/** Provides the folders that the setup page suggests for the game data. */
 export function pluginSetup(app: LauncherApp) {
   const logger = app.getLogger('Setup')
 
@@ -37,18 +37,18 @@ export function pluginSetup(app: LauncherApp) {
   })
 }
 
-/** The drives that can take the game data: ordinary users may not write to every one. */
+/** Returns the drives that can hold the game data. Users without administrator rights cannot write to every drive. */
 export async function findFitDrives(drives: Drive[], defaultPath: string, platform: LauncherApp['platform']) {
   const fit: SetupPreset['drives'] = []
   for (const drive of drives.filter(({ available }) => available > LEAST_ROOM)) {
     const selectedPath = getProposedPath(drive.mounted, defaultPath)
-    // One after another, as two looks at one folder at the same time would refuse it.
+    // One after another, as two checks of the same folder at once would disturb each other.
     if (!isRefused(await validateDirectory(platform, selectedPath))) fit.push({ ...drive, selectedPath })
   }
   return fit
 }
 
-/** The default folder on the drive that holds it, the same name at the root of every other. */
+/** Suggests the default folder on its own drive, and a folder of the same name at the root of all others. */
 export function getProposedPath(mounted: string, defaultPath: string): string {
   const isOnDrive = parse(defaultPath).root.toLowerCase().startsWith(mounted.toLowerCase())
   return isOnDrive && isValidPathName(defaultPath) ? defaultPath : join(mounted, FOLDER_NAME)

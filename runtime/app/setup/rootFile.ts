@@ -4,7 +4,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 
-/** The file that tells where the game data lies. */
+/** File with the path of the game data folder. */
 const getRootFile = (app: LauncherApp) => join(app.appDataPath, 'root')
 
 export async function readRoot(app: LauncherApp): Promise<string> {
@@ -15,7 +15,7 @@ export function writeRoot(app: LauncherApp, folder: string): Promise<void> {
   return replaceFile(getRootFile(app), folder)
 }
 
-/** The file that tells where the game data is being moved to, for as long as that lasts. */
+/** File with the path to which the game data is being moved. Exists only during the move. */
 const getMoveFile = (app: LauncherApp) => join(app.appDataPath, 'root-moving')
 
 export async function readMove(app: LauncherApp): Promise<string | undefined> {

@@ -30,7 +30,7 @@ vi.mock(import('../../files/removeFolder.ts'), { spy: true })
 const argv = [...process.argv]
 afterEach(() => void (process.argv = [...argv]))
 
-/** The application with its own data folder, and where that says the game data lies. */
+/** Creates an app with its own data folder, which contains `root` as the path of the game data folder. */
 async function createApp(root?: string) {
   const folder = createTestFolder()
   if (root !== undefined) await writeFile(join(folder, 'root'), root)
@@ -80,7 +80,7 @@ test.each(disks)('the game data moves to %s with its links and times', async (_d
   expect(steps).toEqual([0, 1, 1, 2, 2, 3, 3, 4].map((progress) => [progress, 4]))
 })
 
-/** When all entries have moved, the file that tells the place cannot be written. */
+/** Makes the last step of a move fail: the file with the game data path cannot be written. */
 function failAtTheEnd({ controller, appDataPath }: LauncherApp) {
   vi.spyOn(controller, 'broadcast').mockImplementation(() => {
     rmSync(join(appDataPath, 'root'), { recursive: true })
@@ -164,7 +164,7 @@ test('games that could not go back after a failed move are never deleted by the 
   const { app } = await createApp(source)
   await writeFile(join(app.appDataPath, 'root-moving'), destination)
   await rename(join(source, 'instances'), join(destination, 'instances'))
-  // Made by the launcher, which went on without them.
+  // The launcher has created this folder again after the interrupted move.
   await mkdir(join(source, 'instances/new'), { recursive: true })
   failAtTheEnd(app)
   await findGameDataFolder(app, app.controller as LauncherAppController, createPromiseSignal())
@@ -211,12 +211,12 @@ test('while the disk of the games is away, nobody is told of a folder, and nothi
   expect(found).toHaveBeenCalledWith(join(disk, 'games'))
   expect(settings.invalidGameDataPath).toBeUndefined()
 
-  // An empty folder is all there is where a disk is not mounted.
+  // This is what the mount point of a missing disk looks like.
   rmSync(join(disk, 'games'), { recursive: true })
   mkdirSync(join(disk, 'games'))
   const other = find()
   await vi.waitFor(() => expect(settings.invalidGameDataPath).toBe('missing'))
-  // Around the right folder lies a wrong one.
+  // `disk` contains the game data folder, but is not one itself.
   expect(await invoke('bootstrap', disk)).toBe('exists')
   await mkdir(join(disk, 'backup/instances/one'), { recursive: true })
   await writeFile(join(disk, 'backup/instances/one/instance.json'), '{}')
@@ -291,7 +291,7 @@ test('a folder can hold the game data when it is free, new, or was used before',
   await mkdir(join(root, 'other', 'thing'), { recursive: true })
   for (const name of ['versions', 'libraries', 'instances']) await mkdir(join(root, 'used', name), { recursive: true })
   await writeFile(join(root, 'file'), '')
-  // What is left where the games have been.
+  // These files remain in a former game data folder.
   await mkdir(join(root, 'left', 'temp'), { recursive: true })
   await writeFile(join(root, 'left', 'games-id'), '')
 
@@ -357,7 +357,7 @@ test.runIf(hasShell || hasPowerShell)('the sizes of drives are in bytes', async 
   expect(drives).not.toEqual([])
   for (const { mounted, available } of drives) {
     const { bavail, bsize } = await statfs(mounted)
-    // Others write meanwhile.
+    // Other programs write to the disk at the same time.
     expect(Math.abs(available - bavail * bsize)).toBeLessThan(2 ** 30)
   }
 })

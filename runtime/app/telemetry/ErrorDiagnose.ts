@@ -2,14 +2,14 @@ import type { Settings } from '#shared/state/Settings'
 
 type AnyFailure = Error & { code?: string; errors?: unknown }
 
-/** Learns from errors that the disk is full, and knows which errors only follow from that. */
+/** Detects from errors that the disk is full, and which other errors only result from that. */
 export class ErrorDiagnose {
   sqlDiskIOError = false
   private isDiskFull = false
 
   constructor(private readonly settings: Pick<Settings, 'diskFullError' | 'diskFullErrorSet'>) {}
 
-  /** Whether the error tells the launcher's makers nothing new. */
+  /** Returns whether the error need not be reported to the launcher's makers. */
   processError(error: Error): boolean {
     if (error.name === 'SQLite3Error' && error.message === 'disk I/O error') {
       this.sqlDiskIOError = true
@@ -18,13 +18,13 @@ export class ErrorDiagnose {
     if (!isAboutFullDisk(error)) return false
     const isKnown = this.isDiskFull
     this.isDiskFull = true
-    // It may have had room meanwhile.
+    // The setting may be false again, if there was free space meanwhile.
     if (!this.settings.diskFullError) this.settings.diskFullErrorSet(true)
     return isKnown
   }
 }
 
-/** Most parts of the launcher wrap what the system says into an error that tells more. */
+/** Checks all causes, as most services wrap a system error into their own. */
 function isAboutFullDisk(error: unknown): boolean {
   if (!(error instanceof Error)) return false
   const { code, cause, errors } = error as AnyFailure

@@ -17,17 +17,17 @@ import { ErrorDiagnose } from './ErrorDiagnose.ts'
 import { createHomeFolderFilter } from './hideHomeFolder.ts'
 import { getPayload, setupResourceTelemetryClient } from './setupResourceTelemetryClient.ts'
 
-/** How long the end of the program waits for the last items. */
+/** Timeout for sending the last items before the launcher exits, in ms. */
 const FLUSH_TIMEOUT = 3000
 
 const OPERATION_ID = 'ai.operation.id'
 const OPERATION_NAME = 'ai.operation.name'
 const OPERATION_PARENT = 'ai.operation.parentId'
 
-/** Of these there are so many that a part of them tells enough. */
+/** Errors that occur so often that only a third of them is sent. */
 const FREQUENT_ERRORS = ['UpdateMetadataError', 'NodeInternalError']
 
-/** Tells the launcher's maker how it is used and what fails, if there is a place for that and the user does not object. */
+/** Sends usage data and errors to the launcher's makers, unless the user has disabled it or this build has no key. */
 export async function pluginTelemetry(app: LauncherApp) {
   const client = APP_INSIGHT_KEY ? createClient(app, APP_INSIGHT_KEY) : undefined
   const resources = RESOURCE_TELEMETRY_CLIENT_STRING ? createClient(app, RESOURCE_TELEMETRY_CLIENT_STRING) : undefined
@@ -61,7 +61,7 @@ export async function pluginTelemetry(app: LauncherApp) {
   if (resources) await setupResourceTelemetryClient(resources, app)
 }
 
-/** What every item tells of this run. */
+/** Returns the tags that all items of this run have. */
 async function createTags(app: LauncherApp): Promise<Record<string, string>> {
   return {
     'ai.session.id': randomUUID(),
@@ -90,7 +90,7 @@ function followUsage(app: LauncherApp, client: TelemetryClient) {
   takeItemsOfPages(app, client)
   app.on('download-cdn', (reason, file) => client.trackEvent('download-cdn', { properties: { reason, file } }))
 
-  // A service is there once somebody has needed it, which may be never.
+  // Not awaited: a service is only created when it is needed, which may never happen.
   void app.registry.get(LaunchService).then((service) => followLaunches(service, client))
   void app.registry
     .get(UserService)
@@ -114,7 +114,7 @@ function followLaunches(service: LaunchService, client: TelemetryClient) {
   const on = <Name extends keyof LaunchServiceEvents>(name: Name, listener: (...args: LaunchServiceEvents[Name]) => void) =>
     service.on(name, listener as (...args: unknown[]) => void)
 
-  // Not the rest of the request, which names the player and the folders.
+  // The rest of the request is not sent, as it contains the player's name and folders.
   on('minecraft-start', ({ pid, operationId = '', minecraft, version }: GameStart) =>
     client.trackEvent('minecraft-start', { properties: { pid, operationId, minecraft, version }, tags: { [OPERATION_ID]: operationId } }),
   )
@@ -138,7 +138,7 @@ function reportError(client: TelemetryClient, error: Error, tag: string, more?: 
   })
 }
 
-/** Pages hand their items to the main process: they know neither the key nor what is to be left out. */
+/** Receives the telemetry of pages. The main process sends it, as only it knows the key and removes private data. */
 function takeItemsOfPages(app: LauncherApp, client: TelemetryClient) {
   app.protocol.registerHandler('http', ({ request: { url, body }, response }) => {
     if (url.host !== 'launcher' || url.pathname !== '/telemetry/v2.1/track') return

@@ -10,7 +10,7 @@ import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { InstanceService } from '../../instances/InstanceService.ts'
 import { kResourceContext } from '../../resources/ResourceContext.ts'
 
-/** Tells which mods and packs there are, and which of them have run well together. */
+/** Reports metadata of mods and packs, and which mods have run together without a crash. */
 export async function setupResourceTelemetryClient(client: TelemetryClient, app: LauncherApp) {
   void app.registry.get(kResourceContext).then(({ eventBus }) => {
     eventBus.on('resourceParsed', (sha1, domain, metadata) => client.trackTrace(JSON.stringify(getPayload(sha1, metadata, undefined, domain))))
@@ -46,7 +46,7 @@ function reportGoodRuns(launchService: LaunchService, client: TelemetryClient, {
   })
 }
 
-/** What tells a content apart. Members without a value leave the record with its text. */
+/** Returns the ids of a mod or pack. Fields without a value are dropped when the record is converted to JSON. */
 export function getPayload(sha1: string, metadata: ResourceMetadata, name?: string, domain?: string) {
   const { curseforge, modrinth, forge, neoforge, quilt, fabric } = metadata
   return {

@@ -25,7 +25,7 @@ vi.mock('../../network/services.ts', async (importOriginal) => ({
 vi.mock('node:os', async (importOriginal) => ({ ...(await importOriginal<object>()), homedir: () => '/home/alex' }))
 const { pluginTelemetry } = await import('./pluginTelemetry.ts')
 
-/** A launcher with both accounts at the service, and what they were sent. */
+/** Creates a launcher with both telemetry keys, and collects the items that it sends. */
 async function createLauncher({ disableTelemetry = false } = {}) {
   const { app, disposers } = createTestApp()
   const sent: any[] = []
@@ -110,7 +110,7 @@ test('nothing leaves the launcher of a user who objects, not even what waits', a
   await changed.start()
   changed.settings.disableTelemetrySet(true)
   expect(await changed.quit()).toEqual([])
-  // It ends before the settings are read.
+  // This launcher exits before its settings are loaded.
   expect(await (await createLauncher()).quit()).toEqual([])
 })
 

@@ -19,7 +19,7 @@ import { getRecordFile, type ProgramFolder, type UpdateRecord } from './ProgramF
 import { getArchiveName, PLATFORM_WORDS } from './releaseFiles.ts'
 import { getUpdateAsarViaBatArgs, startAtExit } from './windowsSwap.ts'
 
-/** What the update host says of the newest release. */
+/** Description of the newest release on the update server. */
 interface Release {
   tag_name: string
   published_at: string
@@ -27,12 +27,12 @@ interface Release {
   assets: { name: string; browser_download_url: string }[]
 }
 
-/** Updates the launcher from the maker's update host. */
+/** Updates the launcher from the maker's update server. */
 export class DesktopUpdater implements LauncherAppUpdater {
   private readonly logger: Logger
-  /** The archive that was downloaded and is not installed yet. */
+  /** Path of the archive that was downloaded, but is not installed yet. */
   private readonly pendingUpdate: string
-  /** Whether the next start finds the new version. */
+  /** Whether the next start will use the new version. */
   private isInstalled = false
 
   constructor(
@@ -50,7 +50,7 @@ export class DesktopUpdater implements LauncherAppUpdater {
       const url = `${this.baseUrl}/latest-${PLATFORM_WORDS[this.app.platform.os]}.json`
       const response = await this.app.fetch(url)
       const text = await response.text()
-      // Networks that want a sign-in answer with a page of their own.
+      // Networks that require a sign-in answer with their own web page.
       if (!response.ok || !/^\s*\{/.test(text)) {
         const { status } = response
         throw new AnyError('UpdateError', `Fail to get update from selfhost: ${text}`, {}, { status, statusCode: status, url })
@@ -87,20 +87,20 @@ export class DesktopUpdater implements LauncherAppUpdater {
     await this.quitAndInstallAsar(update)
   }
 
-  /** Whether the launcher may take a release without being asked: a newer one, unless it has already failed here. */
+  /** Whether the launcher may install a release automatically. It has to be newer, and must not have failed to start before. */
   isFitForAutomaticUpdate({ name, operation }: UpdateInfo): boolean {
     const { record } = this.folder
     return operation === 'asar' && isNewerVersion(name, this.app.version) && !(record?.hasFailed && record.version === name)
   }
 
-  /** Puts the downloaded archive in the place from which the next start takes it. */
+  /** Moves the downloaded archive to the place where the next start looks for it. */
   async installAsar(update: UpdateInfo) {
     if (this.isInstalled) return
     const { archive } = this.folder
     this.logger.log(`Install asar on ${this.app.platform.os} ${archive}`)
     await this.describePendingUpdate(update)
     try {
-      // What the archive is gets noted last: until then, the version before it starts.
+      // The record is moved last. Until it is there, the next start uses the version before.
       await moveFile(this.pendingUpdate, archive)
       await moveFile(getRecordFile(this.pendingUpdate), getRecordFile(archive))
     } catch (cause) {
@@ -112,7 +112,7 @@ export class DesktopUpdater implements LauncherAppUpdater {
   private async quitAndInstallAsar(update: UpdateInfo) {
     if (this.app.platform.os !== 'windows') {
       await this.installAsar(update)
-      // Not with the arguments of this start, which may ask for a game.
+      // The arguments of this start are not passed on, as they may ask for a launch.
       return this.app.relaunch([])
     }
     await this.describePendingUpdate(update)
@@ -133,7 +133,7 @@ export class DesktopUpdater implements LauncherAppUpdater {
   private async chooseOperation({ version, assets }: Release): Promise<UpdateInfo['operation']> {
     const { platform, env } = this.app
     if (env === 'appx') return 'appx'
-    // On every processor this name says that there is an archive. The download then asks for the right one.
+    // The name for x64 is listed if there are archives at all. The download then uses the name for this processor.
     const hasArchive = assets.some(({ name }) => name === getArchiveName(version, platform.os))
     if (!hasArchive || env === 'appimage') return 'manual'
     const isWritable = await tryWriting(dirname(this.folder.archive)).then(
@@ -143,7 +143,7 @@ export class DesktopUpdater implements LauncherAppUpdater {
     return isWritable ? 'asar' : 'manual'
   }
 
-  /** Any release that differs from the running one is new, an early one only to those who want such. */
+  /** Whether to offer a release: every version but the running one. Prereleases only if the user wants them. */
   private async isWanted(name: string): Promise<boolean> {
     const [tag, running] = [name, this.app.version].map((text) => text.replace(/^v/, ''))
     if (tag === running) return false

@@ -12,7 +12,7 @@ import { removeTemporaryFiles } from '../../files/temporaryFiles.ts'
 import { replaceBy } from '../../files/links.ts'
 import { getArchiveUrl } from './releaseFiles.ts'
 
-/** Fetches the archive of a release, and accepts only what has the published digest. */
+/** Downloads the archive of a release, and checks its published digest. */
 export class DownloadAsarUpdateTask extends SignalTask<void> {
   private readonly url: string
 
@@ -41,11 +41,11 @@ export class DownloadAsarUpdateTask extends SignalTask<void> {
   private async download(signal: AbortSignal) {
     const published = await this.app.fetch(`${this.url}.sha256`, { signal })
     const digest = (await published.text()).trim().toLowerCase()
-    // Without it, no archive is taken.
+    // Without a published digest, the update is refused.
     if (!published.ok || !/^[\da-f]{64}$/.test(digest)) throw new AnswerError(`${published.url} gives no digest`, this.url, published.status)
     if (await validateSha256(this.destination, digest).catch(() => false)) return
 
-    // What is not whole is of no use, and the disk may be full of it. A kill leaves it, too.
+    // Incomplete downloads, also from a killed launcher, are deleted first, as they may fill the disk.
     await removeTemporaryFiles(this.destination, Date.now())
     await replaceBy(this.destination, async (beside) => {
       const packed = await this.app.fetch(`${this.url}.gz`, { signal })

@@ -5,24 +5,24 @@ import { handleOnlyNotFound } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
 import { renameSync } from '../../files/rename.js'
 
-/** What is noted beside the archive of an update. */
+/** Record of an installed update, stored beside its archive. */
 export interface UpdateRecord {
-  /** The name of the release. */
+  /** Name of the release. */
   version: string
-  /** The digest of the archive: one that was only half copied must not run. */
+  /** SHA-256 of the archive, as an incomplete copy must not be started. */
   sha256: string
-  /** The build of the folder's own program that the update stands in for. A newer build takes its place again. */
+  /** Build of the program in this folder when the update was installed. If the user installs another build, the update is dropped. */
   replaces: string
-  /** Whether it could not start. Then it is not installed again by itself. */
+  /** Whether the update has failed to start. It is then not installed automatically again. */
   hasFailed?: boolean
 }
 
-/** How long another start may take to unpack the same update. */
+/** Time that another process may need to unpack the same update, in ms. Younger folders are not deleted. */
 const UNPACK_TIME = 60_000
 
 /**
- * The folder from which the user starts the launcher. It holds the program as the user got it, and the update that the
- * launcher has installed since: an archive, and what it holds in a folder of its own.
+ * Folder from which the user starts the launcher. It contains the program as it was installed, and the update that the launcher
+ * has installed since: its archive, and the unpacked files in a subfolder.
  */
 export class ProgramFolder {
   readonly archive: string
@@ -33,7 +33,7 @@ export class ProgramFolder {
     this.unpacked = join(path, 'updates')
   }
 
-  /** The folder that this process was started from, also when an update runs. */
+  /** The folder from which this process was started, even if an update runs. */
   static ofProcess() {
     return new ProgramFolder(dirname(dirname(process.argv[1])))
   }
@@ -46,7 +46,7 @@ export class ProgramFolder {
     }
   }
 
-  /** Tells the builds of the folder's own program apart. */
+  /** Identifies the build of the program that was installed in this folder. */
   get build(): string {
     return readFileSync(join(this.path, 'main/.sources'), 'utf8')
   }
@@ -55,7 +55,7 @@ export class ProgramFolder {
     return !!this.record && !this.record.hasFailed
   }
 
-  /** The main script of the installed update. It is unpacked before its first start. */
+  /** Returns the main script of the installed update, and unpacks it before its first start. */
   async findUpdate(): Promise<string | undefined> {
     const { record } = this
     if (!record || record.hasFailed) return undefined
@@ -68,19 +68,19 @@ export class ProgramFolder {
     return join(folder, 'main/main.js')
   }
 
-  /** Keeps an update that cannot start from being started again. */
+  /** Marks an update that fails to start, so that later starts ignore it. */
   putAside() {
     try {
       writeFileSync(getRecordFile(this.archive), JSON.stringify({ ...this.record, hasFailed: true }))
       if (existsSync(this.archive)) renameSync(this.archive, `${this.archive}.failed`)
     } catch (error) {
-      // The folder belongs to somebody else, or the disk is full. A start must not fail for that.
+      // If the folder is read-only or the disk is full, the launcher still has to start.
       console.error(error)
     }
   }
 
   private async unpack(sha256: string, folder: string) {
-    // Loaded only now: nearly every start finds nothing to unpack.
+    // Imported here, as hardly any start has to unpack an update.
     const [{ checksum }, { extractAll }] = await Promise.all([import('../../files/checksum.ts'), import('@electron/asar')])
     if ((await checksum(this.archive, 'sha256')) !== sha256) throw new Error(`${this.archive} is not the update that was installed.`)
     await this.removeUnpacked()
@@ -91,12 +91,12 @@ export class ProgramFolder {
       renameSync(beside, folder)
     } catch (error) {
       await removeFolder(beside)
-      // The user may have started the launcher twice.
+      // A second launcher may have unpacked the same update at the same time.
       if (!existsSync(folder)) throw error
     }
   }
 
-  /** The folder has a newer program of its own. */
+  /** Deletes the update, as the user has installed another build of the program. */
   private async remove() {
     for (const path of [getRecordFile(this.archive), this.archive]) await unlink(path).catch(handleOnlyNotFound)
     await this.removeUnpacked()
@@ -107,11 +107,11 @@ export class ProgramFolder {
     for (const name of readdirSync(this.unpacked)) {
       const folder = join(this.unpacked, name)
       if (Date.now() - statSync(folder).mtimeMs < UNPACK_TIME) continue
-      // Windows deletes no program that still runs. The next update does it.
+      // Windows cannot delete a program that is running. The next update deletes it.
       await removeFolder(folder).catch(() => {})
     }
   }
 }
 
-/** Where it is noted what an archive is. */
+/** Path of the record that belongs to an archive. */
 export const getRecordFile = (archive: string) => `${archive}.json`

@@ -6,9 +6,9 @@ import { kDownloadOptions } from '../../network/keys.ts'
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { APP_INSTALLER_FILE, DOWNLOAD_PAGE } from '../../network/services.ts'
 
-// What the launcher cannot replace by itself is installed by the system, or by the user.
+// Updates that the launcher cannot install itself, but the system or the user.
 
-/** Gives the Windows App Installer the file by which it updates the launcher. The launcher ends, to be out of its way. */
+/** Opens the Windows App Installer with the file for the update, and exits, so that it can replace the launcher. */
 export const downloadAppInstallerTask = (app: LauncherApp) =>
   task('downloadAppInstaller', async function () {
     const destination = join(await app.host.findUserFolder('downloads'), 'Ostrel.appinstaller')
@@ -20,5 +20,5 @@ export const downloadAppInstallerTask = (app: LauncherApp) =>
     app.exit()
   })
 
-/** Leads the user to the page with the new version. */
+/** Opens the web page from which the user can download the new version. */
 export const hintUserDownloadTask = (app: LauncherApp) => task('hintUserDownload', async () => void (await app.shell.openInBrowser(DOWNLOAD_PAGE)))

@@ -4,7 +4,7 @@ function fail(): never {
   throw new Error('No update info found')
 }
 
-/** Stands in for an updater as long as there is no place to get newer versions from. */
+/** Used if this build of the launcher has no update server. */
 export const noUpdater: LauncherAppUpdater = {
   checkUpdateTask: fail,
   downloadUpdateTask: fail,

@@ -8,7 +8,7 @@ import { kUpdater } from './LauncherAppUpdater.ts'
 import { noUpdater } from './noUpdater.ts'
 import { ProgramFolder } from './ProgramFolder.ts'
 
-/** Updates the launcher: when the user asks for it, and as far as they have allowed it, by itself. */
+/** Provides the updater, and installs updates automatically as far as the settings allow it. */
 export async function pluginAutoUpdate(app: LauncherApp) {
   if (UPDATE_BASE_URL) await keepUpdated(app, new DesktopUpdater(app, ProgramFolder.ofProcess(), UPDATE_BASE_URL))
   else app.registry.register(kUpdater, noUpdater)
@@ -17,7 +17,7 @@ export async function pluginAutoUpdate(app: LauncherApp) {
 export async function keepUpdated(app: LauncherApp, updater: DesktopUpdater) {
   app.registry.register(kUpdater, updater)
   const settings = await app.registry.get(kSettings)
-  /** The update that was found, if the launcher may take it without being asked. */
+  /** Returns the update with this status, if it may be installed automatically. */
   const getUpdate = (status: typeof settings.updateStatus) => {
     const { updateInfo, updateStatus } = settings
     return updateStatus === status && updateInfo && updater.isFitForAutomaticUpdate(updateInfo) ? updateInfo : undefined

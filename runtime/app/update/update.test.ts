@@ -23,7 +23,7 @@ import { getUpdateAsarViaBatArgs } from './windowsSwap.ts'
 
 const BASE = 'https://updates.example/updates/auto'
 
-/** A launcher of version 1.0.0 in a folder of its own, and the files that the update host has. */
+/** Creates a launcher of version 1.0.0 with its own folder, and the files on the update server. */
 async function createLauncher({ os = 'linux', env = 'raw', arch = 'x64', allowPrerelease = false } = {}) {
   const { app, disposers } = createTestApp()
   const files: Record<string, string | Buffer> = {}
@@ -111,7 +111,7 @@ test('only an archive with the published digest is taken, and none is fetched tw
   expect(fetch).toHaveBeenCalledTimes(1)
 })
 
-/** The archive of a program that is nothing but this text. */
+/** Packs an archive whose main script consists of this text. */
 async function packScript(text: string) {
   const folder = createTestFolder()
   await mkdir(join(folder, 'program/main'), { recursive: true })
@@ -134,7 +134,7 @@ test('an installed update is what starts, until the folder has a newer program o
   expect(relaunch).toHaveBeenCalledWith([])
   expect([await readUpdate(), await readUpdate()]).toEqual(['1.1.0', '1.1.0'])
 
-  // The next one was only half put in place when the machine stopped.
+  // The next update was only partly copied when the machine stopped.
   await writeFile(folder.archive, 'half')
   expect(await readUpdate()).toBe('1.1.0')
 

@@ -6,14 +6,14 @@ import { getProgramCommand } from '#host/system/programCommand'
 const SCRIPT = 'AutoUpdate.bat'
 
 /**
- * Puts a new archive in place of the installed one, and starts the launcher again. What the archive is comes last, as until
- * then the version before it starts. Every path is a variable: a script that held them would be read in the code page of
- * the console, of which there is none. Written as "!…!", what it holds is never looked at again, so that "%" is just a "%".
+ * Replaces the installed archive with the new one, and starts the launcher again. The record is copied last: until it is there,
+ * the version before starts. Paths are passed as variables, as a script is read in the console's code page, which would break
+ * other letters. "!…!" is expanded last, so "%" in a path has no effect.
  */
 const LINES = [
   '@echo off',
   '%WinDir%\\System32\\timeout.exe 2',
-  // By its number: other programs of the user may run on the same runtime.
+  // Ended by its pid, as other programs of the user may have the same name.
   'taskkill /f /pid !LAUNCHER_PROCESS!',
   'copy /Y "!PENDING_UPDATE!" "!INSTALLED_ARCHIVE!"',
   'copy /Y "!PENDING_UPDATE!.json" "!INSTALLED_ARCHIVE!.json"',
@@ -23,7 +23,7 @@ const LINES = [
 
 /**
  * Writes the script that installs an update on Windows.
- * @returns the command that runs it, and the variables that it reads
+ * @returns the command that runs the script, and the variables for it
  */
 export async function getUpdateAsarViaBatArgs(appAsarPath: string, updateAsarPath: string, appDataPath: string) {
   await writeFile(join(appDataPath, SCRIPT), LINES.join('\r\n'))
@@ -32,16 +32,16 @@ export async function getUpdateAsarViaBatArgs(appAsarPath: string, updateAsarPat
     PENDING_UPDATE: updateAsarPath,
     INSTALLED_ARCHIVE: appAsarPath,
     LAUNCHER_FOLDER: process.cwd(),
-    // Without the arguments of this start, which may ask for a game or name an address of somebody else's.
+    // The arguments of this start are not passed on, as they may ask for a launch or contain a URL from another program.
     LAUNCHER_COMMAND: getProgramCommand()
       .map((part) => `"${part}"`)
       .join(' '),
   }
-  // By its bare name: the command line of Windows breaks some paths apart, quoted or not.
+  // The script is started by its name alone, as `cmd.exe` splits some paths even if they are quoted.
   return { command: ['cmd.exe', '/v:on', '/c', SCRIPT], env }
 }
 
-/** Begins only once the launcher has ended: it may still be saving what is open. */
+/** Starts a program when the launcher exits. Before that, the launcher may still be saving files. */
 export function startAtExit([program, ...args]: string[], folder: string, env: Record<string, string>) {
   process.once('exit', () => {
     spawn(program, args, { cwd: folder, env: { ...process.env, ...env }, detached: true, stdio: 'ignore', windowsHide: true }).unref()
