@@ -14,7 +14,7 @@ import { controllerPlugins } from './controllerPlugins.ts'
 import { answerForFailures, followGames } from './gameLaunch.ts'
 import { LauncherAppController } from './LauncherAppController.ts'
 
-/** A window without a desktop. */
+/** Stands in for a window of the desktop. */
 class TestWindow extends EventEmitter {
   isOpen = true
   shown: boolean
@@ -190,7 +190,7 @@ test('windows make room for a game, and the main window comes back after it, eve
   await expect.poll(() => [controller.mainWin!.isVisible(), controller.parking]).toEqual([true, true])
   expect(controller.getLoggerWindow()).toBeDefined()
 
-  // This one crashes before the launcher's window is hidden.
+  // This game crashes before the launcher's window is hidden.
   games.emit('minecraft-window-ready', { hideLauncher: true })
   await tell('minecraft-exit', { code: 1, crashReport: '' })
   await settle()
@@ -297,7 +297,7 @@ test('an event of a service goes to the windows whose pages listen to it', async
   expect(log.send).not.toHaveBeenCalled()
 
   ask(log, 'forget-event', 'minecraft-stdout')
-  // Another page listens to nothing yet.
+  // A new page in the window has no listeners yet.
   main.emit('page-started')
   expect([tell('minecraft-stdout'), tell('minecraft-exit')]).toEqual([
     [0, 0],

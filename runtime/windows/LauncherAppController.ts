@@ -12,43 +12,43 @@ import { getLoginSuccessHTML } from './loginSuccessPage.ts'
 import { definedLocales } from './messages.ts'
 import { isExternalAddress, isLauncherPage, parseWindowFeatures } from './pageRules.ts'
 
-/** A function that adds one feature to the windows. It is called once, before the program shows any. */
+/** Adds a feature to the windows. Called once, before the first window opens. */
 export type ControllerPlugin = (this: LauncherAppController) => unknown
 
-/** Opens, follows and closes the launcher's windows, and carries the messages between them and the main process. */
+/** Opens and closes the launcher's windows, and passes messages between them and the main process. */
 export class LauncherAppController implements Windows {
   mainWin?: DesktopWindow
-  /** The window that shows the game's log. */
+  /** Window with the log of a game. */
   loggerWin?: DesktopWindow
-  /** The window that connects players. */
+  /** Window for connecting with friends. */
   multiplayerWin?: DesktopWindow
-  /** The window in which launcher apps are installed. */
+  /** Window in which the user installs launcher apps. */
   browserRef?: DesktopWindow
-  /** The window that shows how far the move of the data folder is. */
+  /** Window with the progress while the game data is moved. */
   migrationRef?: DesktopWindow
   tray?: Tray
 
-  /** The launcher app that the main window shows, or showed last. */
+  /** Launcher app that the main window shows, or has shown last. */
   activatedManifest?: LauncherAppManifest
   hasRunningGames = false
-  /** The folders of a finished move, to be told to the next main page. */
+  /** Old and new path of the game data after a move. Passed to the next main window. */
   migrated?: { from: string; to: string }
 
   readonly i18n = createI18n(definedLocales, 'en')
   readonly logger: Logger
 
   private readonly handlers = new Map<string, PageMessageHandler>()
-  /** The events of services that the page in each window listens to. Some come all the time, and each costs a window time. */
+  /** Events that the page in each window listens to. Others are not sent, as some are frequent, and each costs time in a window. */
   private readonly followed = new WeakMap<DesktopWindow, Set<string>>()
-  /** The main window is changed by one call at a time, or two of them would be opened. */
+  /** Prevents that two calls at once open two main windows. */
   private readonly mainWindowLock = new Mutex()
-  /** Whether the user closed the main window while parking: it then counts as hidden. */
+  /** Whether the user closed the main window while `parking` was true. It then counts as hidden. */
   private mainWinParked = false
-  /** Whether nobody has said yet where the games are to live: until then, every main window asks for it. */
+  /** Whether the user has not chosen a folder for the games yet. Every main window then asks for it. */
   private isFirstStart = false
-  /** Whether a main window is to follow the one that closes, or that of a move. */
+  /** Whether the main window is being replaced, or opens after the migration window. */
   private isBetweenWindows = false
-  /** Whether the data folder is being moved, or the user has still to read why that has failed. */
+  /** Whether the game data is being moved, or the window with the error of a failed move is still open. */
   private isMoving = false
   private monitorOpening?: Promise<void>
   private multiplayerOpening?: Promise<void>
@@ -70,19 +70,19 @@ export class LauncherAppController implements Windows {
     app.on('second-instance', () => void this.showMainWindow())
   }
 
-  /** While true, the program lives on without a window: during a change of the main window, and while a game runs. */
+  /** Whether the launcher runs on without a window: while the main window is replaced, and while a game runs. */
   get parking() {
     return this.isBetweenWindows || this.hasRunningGames
   }
 
-  /** The window that stands for the launcher on the taskbar. */
+  /** Window that represents the launcher on the taskbar. */
   get activeWindow() {
     return this.mainWin ?? this.getLoggerWindow()
   }
 
   /**
-   * Answers the requests of pages on a channel.
-   * @param once whether only the first request is answered
+   * Registers the handler for requests of pages on a channel.
+   * @param once whether to handle only the first request
    */
   handle(channel: string, handler: PageMessageHandler, once = false) {
     this.handlers.set(channel, (message, ...args) => {
@@ -91,7 +91,7 @@ export class LauncherAppController implements Windows {
     })
   }
 
-  /** Pushes a message to every open window. */
+  /** Sends a message to all open windows. */
   broadcast(channel: string, ...payload: unknown[]) {
     this.send(this.app.host.getWindows(), channel, ...payload)
   }
@@ -120,21 +120,21 @@ export class LauncherAppController implements Windows {
     }
   }
 
-  /** Replaces the main window by one that shows the given launcher app. */
+  /** Replaces the main window with one that shows the given launcher app. */
   activate(manifest: LauncherAppManifest, isBootstrap = false): Promise<void> {
     this.isFirstStart = isBootstrap
     if (isBootstrap) {
       void this.app.registry.get(kGameDataPath).then(() => (this.isFirstStart = false))
-      // Before the window is there, or it would change its colours in front of the user.
+      // Set before the window opens, as the user would otherwise see its colours change.
       void this.app.registry.get(kSettings).then((settings) => settings.themeSet('system'))
     }
     return this.mainWindowLock.runExclusive(() => this.replaceMainWindow(manifest))
   }
 
-  /** Brings the main window forward, from wherever it is; opens a new one when it was closed. */
+  /** Shows and focuses the main window. Opens a new one if it was closed. */
   showMainWindow(): Promise<void> {
     return this.mainWindowLock.runExclusive(async () => {
-      // Whoever asks for the window now wants to see it, even if the start was to keep it hidden.
+      // The user has asked for the window, so it is shown even if this start was to keep it hidden.
       this.app.deferredWindowOpen = false
       if (this.mainWin) {
         if (this.mainWin.isMinimized()) await this.mainWin.restore()
@@ -142,18 +142,18 @@ export class LauncherAppController implements Windows {
       } else if (this.activatedManifest) {
         await this.replaceMainWindow(this.activatedManifest)
       } else if (this.isMoving) {
-        // A move can take long, and whoever has closed its window would take the launcher for broken.
+        // A move can take long. If the user has closed its window, the launcher would seem to be broken.
         await this.showMigrationWindow()
       }
     })
   }
 
-  /** Whether the main window exists without being seen, or was closed in a way that counts as hiding it. */
+  /** Whether the main window is hidden, or was closed in a way that counts as hidden. */
   get isMainWindowHidden() {
     return this.mainWin ? !this.mainWin.isVisible() : this.mainWinParked
   }
 
-  /** Brings the launcher forward, if only with the game's log. */
+  /** Brings the launcher to the front, or only the window with the game's log if the main window is closed. */
   requireFocus() {
     const logger = this.getLoggerWindow()
     if (logger && !this.mainWin && !this.mainWinParked) void logger.focus()
@@ -183,7 +183,7 @@ export class LauncherAppController implements Windows {
     const url = new URL(manifest.url)
     if (this.isFirstStart) {
       url.searchParams.append('bootstrap', 'true')
-      // The language of the browser that shows the window may be another.
+      // The browser that shows the window may have another language than the system.
       url.searchParams.append('locale', this.app.host.getLocale())
     }
     for (const [name, folder] of Object.entries(this.migrated ?? {})) url.searchParams.append(name, folder)
@@ -202,7 +202,7 @@ export class LauncherAppController implements Windows {
       minHeight: manifest.minHeight,
       aspectRatio: manifest.ratio ? minWidth / minHeight : undefined,
       maximized: geometry.maximized,
-      // A first start has to ask for a folder, also when it is to launch a game.
+      // At a first start, the page has to ask for a folder, even if the start is for a game.
       show: this.isFirstStart || !this.app.deferredWindowOpen,
     })
     this.mainWin = window
@@ -218,7 +218,7 @@ export class LauncherAppController implements Windows {
     this.app.emit('app-booted', manifest)
   }
 
-  /** Shows the game's log. Calls made while the window opens share it. */
+  /** Opens the window with the game's log. Calls while it is opening share the same promise. */
   createMonitorWindow(): Promise<void> {
     this.monitorOpening ??= this.openMonitorWindow().finally(() => (this.monitorOpening = undefined))
     return this.monitorOpening
@@ -244,7 +244,7 @@ export class LauncherAppController implements Windows {
     tracker.track(this.loggerWin)
   }
 
-  /** Brings the window that connects players forward, from wherever it is, or opens it. */
+  /** Shows the multiplayer window, or opens it. */
   showMultiplayerWindow(): Promise<void> {
     this.multiplayerOpening ??= this.openMultiplayerWindow().finally(() => (this.multiplayerOpening = undefined))
     return this.multiplayerOpening
@@ -267,7 +267,7 @@ export class LauncherAppController implements Windows {
     this.setupBrowserLogger(this.multiplayerWin, 'multiplayer')
   }
 
-  /** Brings the window forward in which other launcher pages are installed, or opens it. */
+  /** Shows the window in which the user installs other launcher apps, or opens it. */
   async createBrowseWindow() {
     if (this.browserRef && !this.browserRef.isDestroyed()) return this.browserRef.show()
     this.browserRef = await this.app.host.createWindow({
@@ -281,7 +281,7 @@ export class LauncherAppController implements Windows {
     })
   }
 
-  /** Shows the progress of a move of the data folder. The program must live on when that window closes. */
+  /** Opens the window with the progress while the game data is moved. If the user closes it, the launcher runs on. */
   async startMigrate() {
     this.isBetweenWindows = this.isMoving = true
     await this.app.host.whenReady()
@@ -301,10 +301,10 @@ export class LauncherAppController implements Windows {
     })
   }
 
-  /** @param result the folders of the move; nothing when it failed. The user then reads why, and closes the window. */
+  /** @param result old and new path, or undefined after a failure: the user then reads the error and closes the window */
   async endMigrate(result?: { from: string; to: string }) {
     this.migrated = result
-    // The window may be opening once more.
+    // The window may just be opening again.
     await this.mainWindowLock.waitForUnlock()
     const window = this.migrationRef
     if (result) void window?.close()
@@ -317,13 +317,13 @@ export class LauncherAppController implements Windows {
     return this.loggerWin
   }
 
-  /** The launcher's picture in the colours of the system. */
+  /** Path of the launcher's icon that fits the system's light or dark theme. */
   getIcon(kind: 'icon' | 'trayIcon'): string | undefined {
     const darkIcons = { icon: 'darkIcon', trayIcon: 'darkTrayIcon' } as const
     return this.app.builtinAppManifest.iconSets?.[this.app.host.theme.shouldUseDarkColors ? darkIcons[kind] : kind]
   }
 
-  /** What holds for every window with a launcher page, and for those that such a page opens. */
+  /** Options for all windows that show launcher pages, and for windows that these pages open. */
   private getPageOptions() {
     return {
       bridge: 'main',
@@ -339,7 +339,7 @@ export class LauncherAppController implements Windows {
     } satisfies Partial<WindowOptions>
   }
 
-  /** Lets launcher pages open windows like their own; everything else goes to the user's browser. */
+  /** Lets launcher pages open windows with other launcher pages. Other URLs open in the user's browser. */
   windowOpenHandler({ url, features }: WindowOpenRequest): Omit<WindowOptions, 'url'> | undefined {
     if (isLauncherPage(url, this.activatedManifest?.url)) {
       return { ...this.getPageOptions(), title: this.activatedManifest?.name ?? '', ...parseWindowFeatures(features) }
@@ -348,7 +348,7 @@ export class LauncherAppController implements Windows {
     return undefined
   }
 
-  /** Whether a page may go to another address. What is not a launcher page opens in the user's browser instead. */
+  /** Returns whether a page may navigate to a URL. If it is no launcher page, it opens in the user's browser instead. */
   onWebContentWillNavigate(url: string): boolean {
     const isAllowed = isLauncherPage(url, this.activatedManifest?.url)
     if (!isAllowed) this.openExternal(url)
@@ -360,7 +360,7 @@ export class LauncherAppController implements Windows {
     else this.logger.warn(`Refuse to open ${url}`)
   }
 
-  /** The page that the browser shows after a login. */
+  /** HTML page that the user's browser shows after a sign-in. */
   getLoginSuccessHTML(): string {
     const time = '<span id="countdown">10</span>'
     return getLoginSuccessHTML(this.i18n.t('urlSuccess'), this.i18n.t('autoCloseHint', { time }))
@@ -376,7 +376,7 @@ export class LauncherAppController implements Windows {
     }
   }
 
-  /** Writes what a page prints to its console into a log file. */
+  /** Writes the console messages of a page to a log file. */
   setupBrowserLogger(window: DesktopWindow, name: string) {
     const logger = this.app.getLogger(name, name)
     const writers: Partial<Record<ConsoleMessage['level'], (text: string) => void>> = {

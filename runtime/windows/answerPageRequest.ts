@@ -23,8 +23,8 @@ const CONTENT_TYPES: Record<string, string> = {
 }
 
 /**
- * Answers what the pages of all windows ask of http and https addresses: the launcher's own pages from their folder,
- * everything else by way of the launcher's routes, which end in the network.
+ * Answers all http and https requests of windows. Files of the launcher's own pages come from `pageFolder`. Other requests go to
+ * the protocol handlers, and if none answers, to the network.
  */
 export async function answerPageRequest(
   app: LauncherApp,
@@ -33,21 +33,21 @@ export async function answerPageRequest(
 ): Promise<PageResponse> {
   const url = new URL(address)
   if (url.host === HOST) return readPageFile(pageFolder, url.pathname)
-  // The markets would take what an embedded page asks for a wish of the user who is signed in there.
+  // The relay would send requests to the markets with the user's sign-in, which embedded pages must not use.
   if (!isFromWindow && findMarketAddress(url)) return { status: 403, headers: {} }
 
   const requestHeaders = withLowerCaseNames(headers)
   const userAgent = requestHeaders['user-agent'] ?? ''
-  // The page of a window names the launcher itself; what it embeds, and its workers, name only the browser.
+  // Only the page of a window sends the launcher's user agent. Requests of embedded pages and workers have the browser's.
   if (!userAgent.includes(app.userAgent)) requestHeaders['user-agent'] = `${userAgent} ${app.userAgent}`.trim()
   const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body, signal })
   const answerHeaders = withLowerCaseNames(answer.headers)
-  // A page of another site that is embedded must not read the user's pictures, nor what only this machine can reach.
+  // Without this header, embedded pages of other sites cannot read the user's pictures, or servers of the local network.
   if (isFromWindow || isInternetAddress(address)) answerHeaders['access-control-allow-origin'] = '*'
   return { ...answer, headers: answerHeaders }
 }
 
-/** Names of headers may be written in any case, and must not appear twice. */
+/** Header names are case-insensitive, so different spellings of a name would be sent twice. */
 function withLowerCaseNames(headers: Record<string, string>): Record<string, string> {
   return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
 }

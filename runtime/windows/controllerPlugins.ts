@@ -6,10 +6,10 @@ import { themePlugin } from './themePlugin.ts'
 import { trayPlugin } from './trayPlugin.ts'
 import { windowController } from './windowController.ts'
 
-/** Every feature of the windows, in the order in which it is added. */
+/** Features of the windows, in the order in which they are added. */
 export const controllerPlugins: ControllerPlugin[] = [
-  // Notifications need no identity of their own here: they are shown by the browser that shows the windows.
-  i18n, // before the tray, which takes its texts in the new language
+  // There is no plugin for the identity of notifications: the browser that shows the windows also shows these.
+  i18n, // before the tray, which needs the texts in the right language
   gameLaunch,
   taskProgressPlugin,
   trayPlugin,

@@ -1,9 +1,9 @@
-/** Texts by name, in groups. A group may have a text of its own under the empty name. */
+/** Texts by name, in nested groups. The empty name is the text of the group itself. */
 export interface MessageTable {
   [name: string]: string | MessageTable
 }
 
-/** Looks texts up in the table of the current language, and in the default one when that has no such text. */
+/** Creates a function that finds texts in the current language. Missing texts are taken from the default language. */
 export function createI18n(tables: Record<string, MessageTable>, defaultLocale: string) {
   let locale = defaultLocale
 
@@ -15,7 +15,7 @@ export function createI18n(tables: Record<string, MessageTable>, defaultLocale: 
     use(newLocale: string) {
       locale = newLocale
     },
-    /** @param key the names on the way to the text, joined by dots */
+    /** @param key names of the groups and of the text, separated by dots */
     t(key: string, args: Record<string, unknown> = {}): string {
       let text = find(tables[locale], key) || find(tables[defaultLocale], key) || key
       for (const [name, value] of Object.entries(args)) text = text.replace(`{${name}}`, () => String(value))

@@ -5,21 +5,21 @@ import type { LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { getAppRoot } from './apps/appFolders.ts'
 
-/** How long a burst of moves and resizes is gathered before it is written. */
+/** Delay before position and size are saved, in ms. All changes during that time are saved together. */
 const WRITE_DELAY = 1000
 
-/** Where a window was and how large; as a maximized window it returns to this place. */
+/** Position and size of a window. For a maximized window, those before it was maximized. */
 interface WindowGeometry {
-  /** -1 when unknown. */
+  /** Width in pixels, or -1 if unknown. */
   width: number
   height: number
-  /** Null leaves the place to the system. */
+  /** Position in pixels. Null lets the system choose it. */
   x: number | null
   y: number | null
   maximized: boolean
 }
 
-/** Remembers the place of one window of a launcher app in a file of its own. */
+/** Saves the position and size of a window in a file. Each window of a launcher app has its own. */
 export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'monitor', manifest: LauncherAppManifest) {
   const isBuiltin = manifest === app.builtinAppManifest
   const folder = isBuiltin ? app.appDataPath : getAppRoot(app, manifest.url)
@@ -38,7 +38,7 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
     timer ??= setTimeout(write, WRITE_DELAY)
   }
 
-  // Outside of `track`, or it would keep every window that was ever open.
+  // Registered once, and not in `track`: each disposer would keep a closed window in memory.
   app.registryDisposer(() => (timer ? write() : writing))
 
   return {
@@ -47,7 +47,7 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
       if (!(await isOnDisplay(geometry, app.host))) Object.assign(geometry, { x: null, y: null })
       return geometry
     },
-    /** Keeps the file up to date as long as the window is open. */
+    /** Saves the position and size of the window while it is open. */
     track(window: DesktopWindow) {
       window.on('bounds-changed', async () => {
         const bounds = await window.getBounds()
@@ -65,18 +65,18 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
   }
 }
 
-/** No display is larger. With a damaged file, the browser would draw for minutes, or for ever, before it shows the window. */
+/** Maximum width and height, in pixels. With larger values from a damaged file, the browser may take minutes to draw the window. */
 const MAX_LENGTH = 8192
 
 const isLength = (value: unknown): value is number => typeof value === 'number' && value <= MAX_LENGTH
 
-/** Reads what a geometry file holds; whatever is damaged counts as unknown. */
+/** Parses the file of a window. Invalid values count as unknown. */
 function parseGeometry(content: string): WindowGeometry {
   let stored: Partial<Record<keyof WindowGeometry, unknown>> = {}
   try {
     stored = JSON.parse(content) ?? {}
   } catch {
-    // The first start, or a file that was cut off.
+    // This is the first start, or the file is incomplete.
   }
   const { width, height, x, y, maximized } = stored
   return {
@@ -88,13 +88,13 @@ function parseGeometry(content: string): WindowGeometry {
   }
 }
 
-/** Whether a window lies wholly on one of the displays: one that was unplugged would keep it out of reach. */
+/** Whether a window is completely on one of the displays. On a display that was unplugged, the user could not reach it. */
 async function isOnDisplay({ x, y, width, height }: WindowGeometry, host: DesktopHost): Promise<boolean> {
   if (x === null || y === null) return false
-  // Asked only now: Windows and macOS start a program for it, and the window waits.
+  // Only requested if there is a position: Windows and macOS start a program for this, while the window waits.
   const displays = await host.getDisplays()
   return displays.some((display) => x >= display.x && y >= display.y && x + width <= display.x + display.width && y + height <= display.y + display.height)
 }
 
-/** @param stored the remembered length, -1 or 0 when there is none */
+/** @param stored saved width or height, or -1 or 0 if there is none */
 export const getLength = (stored: number, fallback: number, min: number) => Math.max(min, stored > 0 ? stored : fallback)

@@ -14,9 +14,9 @@ export async function gameLaunch(this: LauncherAppController) {
 }
 
 /**
- * Lets a main window that opens ask how a game has failed meanwhile, when no page was there to hear it.
+ * Lets a new main window ask for the failure of a game that ended while no page was listening.
  *
- * @returns what has to be told of every end of a game
+ * @returns function to be called at every end of a game
  */
 export function answerForFailures(controller: LauncherAppController) {
   const listening = new WeakSet<DesktopWindow>()
@@ -34,14 +34,14 @@ export function answerForFailures(controller: LauncherAppController) {
   }
 }
 
-/** Makes room for a game when it shows its window, and brings the launcher back when the game has ended. */
+/** Hides the main window when a game shows its window, and shows it again when the game has ended. */
 export function followGames(controller: LauncherAppController, launchService: LaunchEvents) {
   keepGameOutput(controller, launchService)
 
   const updateParking = async () => {
     controller.hasRunningGames = (await launchService.getProcesses()).length > 0
   }
-  // An earlier launcher may have left some running.
+  // Games that an earlier launcher has started may still be running.
   updateParking().catch(controller.logger.error)
 
   let hiding = Promise.resolve()
@@ -49,7 +49,7 @@ export function followGames(controller: LauncherAppController, launchService: La
     const { mainWin } = controller
     if (!mainWin || !(mainWin.isVisible() || mainWin.isMinimized())) return
     mainWin.send('minecraft-window-ready')
-    // A server has no window to make room for, and the launcher's is needed to stop it.
+    // A server has no window of its own, and the user needs the launcher's window to stop it.
     if (hideLauncher && side !== 'server') hiding = mainWin.hide().catch(controller.logger.error)
   })
 
@@ -57,7 +57,7 @@ export function followGames(controller: LauncherAppController, launchService: La
     await updateParking()
     if (!showLog || controller.getLoggerWindow()) return
     await controller.createMonitorWindow()
-    // The main window explains why a game has failed at once. The log must not open above that.
+    // If a game fails at once, the main window shows the reason. The log must not cover it.
     controller.getLoggerWindow()?.once('focus', async () => {
       if ((await launchService.getProcesses()).length === 0) void controller.mainWin?.focus()
     })
@@ -67,7 +67,7 @@ export function followGames(controller: LauncherAppController, launchService: La
     // A game can crash while the main window is still being hidden. Until that is done, the window counts as visible.
     await hiding
     if (controller.isMainWindowHidden) await controller.showMainWindow().catch(controller.logger.error)
-    // After the window, so that the program lives until that is there.
+    // Updated after the window is open: without games and windows, the launcher would exit.
     await updateParking()
     controller.broadcast('minecraft-exit', exit)
     const isCleanExit = exit.code === 0 && !exit.crashReport

@@ -2,7 +2,7 @@ import type { LaunchServiceEvents } from '#shared/services/LaunchService'
 import type { LauncherAppController } from './LauncherAppController.ts'
 import type { LaunchEvents } from './LaunchEvents.ts'
 
-/** How much of each game's output is kept, in characters. The oldest goes first. */
+/** Maximum length of the output that is kept for each game, in characters. The oldest output is dropped first. */
 const MAX_LENGTH = 4 * 1024 * 1024
 
 type OutputEvent = 'minecraft-stdout' | 'minecraft-stderr' | 'minecraft-exit'
@@ -14,8 +14,8 @@ interface GameOutput {
 }
 
 /**
- * Keeps what games write. The window of the log needs a moment to open, and by then a game has said much, or has
- * already failed.
+ * Keeps the output of games for the log window. By the time that window has opened, a game has already printed a lot, or has
+ * failed.
  */
 export function keepGameOutput(controller: LauncherAppController, launchService: LaunchEvents) {
   const games = new Map<number, GameOutput>()
@@ -34,7 +34,7 @@ export function keepGameOutput(controller: LauncherAppController, launchService:
   keep('minecraft-stderr', ({ stderr }) => stderr.length)
   keep('minecraft-exit', () => 0)
 
-  // What a game has written is kept beyond its end, but only until the next one starts.
+  // The output of a game is kept after its end, until the next game starts.
   launchService.on('minecraft-start', ({ pid }) => {
     for (const [id, { hasEnded }] of games) if (hasEnded) games.delete(id)
     games.set(pid, { events: [], length: 0, hasEnded: false })
@@ -44,8 +44,7 @@ export function keepGameOutput(controller: LauncherAppController, launchService:
     if (game) game.hasEnded = true
   })
 
-  // Sent as one push, which is in order with those of the events that follow: the window misses nothing and hears
-  // nothing twice.
+  // All output is sent in one message before any new events, so that the window neither misses an event nor gets one twice.
   controller.handle('follow-games', ({ sender }) => {
     const events = [...games.values()].flatMap((game) => game.events.map(({ event, args }) => ({ event, args })))
     sender.send('games-so-far', events)

@@ -2,7 +2,7 @@ import { kSettings } from '../core/registry/keys.ts'
 import { interfaceLanguages } from './interfaceLanguages.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
-/** Publishes the languages of the pages, and keeps the main process's own texts in the chosen one. */
+/** Provides the list of languages, and sets the language of the main process's own texts. */
 export async function i18n(this: LauncherAppController) {
   const logger = this.app.getLogger('i18n')
   const settings = await this.app.registry.get(kSettings)

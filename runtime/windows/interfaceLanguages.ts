@@ -1,4 +1,4 @@
-/** The languages of the pages, in the order in which the settings offer them. */
+/** Languages of the pages, in the order of the settings page. */
 export const interfaceLanguages = [
   { locale: 'zh-CN', name: '简体中文' },
   { locale: 'zh-TW', name: '繁體中文' },

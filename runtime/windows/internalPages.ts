@@ -1,5 +1,5 @@
-/** The host name under which the launcher's own pages are shown. It exists nowhere but inside the launcher. */
+/** Host name of the launcher's own pages. It exists only within the launcher's windows. */
 export const HOST = 'tarq.runtime'
 
-/** The address of one of the launcher's own pages. */
+/** URL of one of the launcher's own pages. */
 export const getInternalPageUrl = (file: string) => `http://${HOST}/${file}`

@@ -1,6 +1,6 @@
 /**
- * The page that the user's browser shows after a login. It closes itself after ten seconds.
- * @param body markup; what stands in an element with the id "countdown" shows the seconds left
+ * HTML page that the user's browser shows after a sign-in. It closes itself after ten seconds.
+ * @param body HTML. An element with the id "countdown" shows the remaining seconds
  */
 export const getLoginSuccessHTML = (title: string, body: string) => `<!DOCTYPE html>
 <html lang="en">

@@ -1,6 +1,6 @@
 import type { MessageTable } from './createI18n.ts'
 
-/** The few texts that the main process shows by itself. Everything else stands in the catalogues of the pages. */
+/** Texts that the main process shows itself. All others are in `locales/`. */
 export const definedLocales: Record<string, MessageTable> = {
   en: {
     checkUpdate: 'Check Update',

@@ -1,15 +1,15 @@
 import { HOST } from './internalPages.ts'
 
 /**
- * Whether a page may reach the main process: only the launcher's own pages and those of the shown launcher app.
- * @param appUrl the address of the launcher app that the main window shows
+ * Whether a page may send messages to the main process: only the launcher's own pages and those of the shown launcher app.
+ * @param appUrl URL of the launcher app in the main window
  */
 export function isLauncherPage(url: string, appUrl?: string): boolean {
   const origin = getOrigin(url)
   return !!origin && (origin === `http://${HOST}` || origin === getOrigin(appUrl ?? ''))
 }
 
-/** Whether the system may be asked to open an address: other schemes can start programs. */
+/** Whether a URL may be opened outside of the launcher. URLs with other schemes can start programs. */
 export function isExternalAddress(url: string): boolean {
   return URL.canParse(url) && ['http:', 'https:', 'mailto:'].includes(new URL(url).protocol)
 }
@@ -19,7 +19,7 @@ function getOrigin(url: string): string | undefined {
   return origin === 'null' ? undefined : origin
 }
 
-/** The sizes that a page asks for when it opens a window. */
+/** Reads the window's size from the `features` argument of `window.open`. */
 export function parseWindowFeatures(features: string) {
   const entries = features.split(',')
   const read = (name: string, fallback: number) => Number(entries.find((entry) => entry.startsWith(name))?.split('=')[1]) || fallback

@@ -2,13 +2,13 @@ import type { BaseTask } from '../core/tasks/BaseTask.ts'
 import { kTasks } from '../core/tasks/keys.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
-/** Shows how far the active task is on the taskbar, and tells its end to a user who looks elsewhere. */
+/** Shows the progress of the active task on the taskbar, and notifies the user of its end if another program has the focus. */
 export async function taskProgressPlugin(this: LauncherAppController) {
   const { emitter, getActiveTask } = await this.app.registry.get(kTasks)
 
   let shown = -1
   const showProgress = (progress: number) => {
-    // A download reports every piece it gets: far more than the taskbar can show.
+    // Downloads report their progress far more often than the taskbar can show it.
     const rounded = Math.round(progress * 100) / 100
     if (rounded === shown) return
     shown = rounded
@@ -32,7 +32,7 @@ export async function taskProgressPlugin(this: LauncherAppController) {
   const end = (title?: string) => (_tree: string, task: BaseTask) => {
     if (task !== getActiveTask()) return
     showProgress(-1)
-    // Only what it found is news, and whoever asked for it is told.
+    // The end of an update check is no news. Only its result is shown, where the user has started the check.
     if (title && task.name !== 'checkUpdate') notify(title)
   }
   emitter.on('success', end('task.success'))
@@ -40,7 +40,7 @@ export async function taskProgressPlugin(this: LauncherAppController) {
   emitter.on('cancel', end())
 }
 
-/** The done part of a task, or -1 while that is not known. */
+/** Finished part of a task, from 0 to 1, or -1 while its size is unknown. */
 function getProgress({ progress, total }: BaseTask): number {
   return total > 0 && progress <= total ? progress / total : -1
 }

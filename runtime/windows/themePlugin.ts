@@ -2,7 +2,7 @@ import type { Theme } from '#shared/state/Settings'
 import { kSettings } from '../core/registry/keys.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
-/** Gives all windows the colours that the settings ask for. */
+/** Sets the colours of all windows to the theme from the settings. */
 export async function themePlugin(this: LauncherAppController) {
   await this.app.waitEngineReady()
   const settings = await this.app.registry.get(kSettings)

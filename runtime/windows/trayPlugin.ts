@@ -6,12 +6,12 @@ import { kFindService } from '../core/services/findService.ts'
 import { UPDATE_BASE_URL } from '../network/services.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
-/** Puts the launcher into the system tray, with a menu in the language of the settings. */
+/** Adds the launcher to the system tray, with a menu in the user's language. */
 export async function trayPlugin(this: LauncherAppController) {
   const { app } = this
   const getBaseService = async () => (await app.registry.get(kFindService))(BaseServiceKey)
 
-  /** Whoever asks here may not see any window, so the desktop tells what came of it. */
+  /** Checks for updates. Shows the result as a notification, as no window may be visible. */
   const checkUpdate = async () => {
     const service = await getBaseService()
     const hasFailed = await service.checkUpdate().then(
@@ -35,7 +35,7 @@ export async function trayPlugin(this: LauncherAppController) {
     menu: [
       { label: this.i18n.t('showLauncher'), onClick: () => void this.showMainWindow() },
       ...(UPDATE_BASE_URL ? [{ label: this.i18n.t('checkUpdate'), onClick: () => void checkUpdate() }] : []),
-      // Nowhere else can the launcher do these.
+      // These two are only available on Windows.
       ...(app.platform.os === 'windows'
         ? [
             { label: this.i18n.t('browseApps'), onClick: () => void this.createBrowseWindow() },

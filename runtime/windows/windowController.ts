@@ -2,7 +2,7 @@ import type { FileDialogOptions, OpenDialogOptions } from '#shared/windows/fileD
 import { WindowOperation } from '#shared/windows/WindowOperation'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
-/** Lets every page control its own window, and use the dialogs and the clipboard of the system. */
+/** Lets pages control their own window, and use the system's dialogs and clipboard. */
 export function windowController(this: LauncherAppController) {
   const { host, platform } = this.app
 
@@ -32,7 +32,7 @@ export function windowController(this: LauncherAppController) {
         await sender.show()
         return true
       case WindowOperation.Close:
-        // The program must not end while a game runs, and the window comes back after it.
+        // The launcher has to run on while a game runs, and shows the window again after the game.
         if (this.parking) await sender.hide()
         else await sender.close()
         return true

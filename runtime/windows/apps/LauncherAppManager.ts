@@ -12,7 +12,7 @@ import { createAppRecord, readAppRecord, writeAppRecord, type WebManifest } from
 import { findManifestLink } from './findManifestLink.ts'
 import { findShortcutFolders, removeShortcuts, writeShortcut } from './shortcuts.ts'
 
-/** Installs, starts and removes launcher apps: pages that can take the place of the built-in ones. */
+/** Installs, starts and removes launcher apps, which are web pages that replace the built-in pages. */
 export class LauncherAppManager {
   readonly root: string
   private readonly logger: Logger
@@ -70,10 +70,10 @@ export class LauncherAppManager {
     return app
   }
 
-  /** Reads what a launcher page says about itself. */
+  /** Downloads the manifest of a launcher app. */
   async getAppInfo(url: string): Promise<WebManifest> {
     if (this.isBuiltin(url)) return { ...this.app.builtinAppManifest }
-    // Only a page of the web has an origin of its own, by which the window tells it from other pages.
+    // Other URLs have no origin, by which the launcher distinguishes the app's pages from others.
     if (!/^https?:/.test(new URL(url).protocol)) throw new SyntaxError('NonHTML')
     const page = await this.app.fetch(url)
     if (!page.headers.get('content-type')?.startsWith('text/html')) throw new SyntaxError('NonHTML')
@@ -113,23 +113,23 @@ export class LauncherAppManager {
     if ((await this.getDefaultApp()) === url) await this.setDefaultApp(this.app.builtinAppManifest.url)
   }
 
-  /** Shows an app in the main window, from now on at every start. */
+  /** Shows an app in the main window, now and after every start. */
   async bootAppByUrl(url: string) {
     const app = await this.installApp(url)
     await this.setDefaultApp(url)
     await this.controller.activate(app)
   }
 
-  /** Shows an app that a link names, such as one on a web page. */
+  /** Shows an app from a link, for example on a web page, if the user trusts it. */
   private async bootAppFromLink(url: string) {
     if (await this.isTrusted(url)) await this.bootAppByUrl(url)
   }
 
-  /** Whether an address that the user did not type may be installed; asks the user the first time. */
+  /** Whether an app from a link may be installed. Asks the user, unless the app is installed already. */
   async isTrusted(url: string): Promise<boolean> {
     const installed = await this.tryGetInstalledApp(url)
     if (installed?.url === url) return true
-    // Elsewhere the installation would fail after the question.
+    // Apps can only be installed on Windows, so there is nothing to ask.
     if (this.app.platform.os !== 'windows') return false
     const { t } = this.controller.i18n
     const { response } = await this.app.host.dialogs.showQuestion(

@@ -2,10 +2,10 @@ import { join } from 'node:path'
 import { toFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 
-/** Where the launcher apps lie that were installed. */
+/** Folder of the installed launcher apps. */
 export const getAppsFolder = (app: LauncherApp) => join(app.appDataPath, 'apps')
 
-/** The folder of an app, named by its address. */
+/** Folder of an app. Its name is derived from the app's URL. */
 export function getAppRoot(app: LauncherApp, url: string): string {
   const { host, pathname } = new URL(url)
   return join(getAppsFolder(app), toFileName(host + pathname, '@'))

@@ -6,10 +6,10 @@ import { replaceFile } from '../../files/replaceFile.ts'
 
 const RECORD_FILE = 'app.tarqx'
 
-/** What a launcher page says about itself. It comes from the web: any field may hold anything. */
+/** Manifest of a launcher app. It comes from the web, so its fields may have any type. */
 export type WebManifest = Record<string, unknown>
 
-/** Makes the record of an app from what its page says. */
+/** Creates the stored record of an app from its manifest. */
 export function createAppRecord(url: string, manifest: WebManifest): LauncherAppManifest {
   const getText = (name: string) => (typeof manifest[name] === 'string' ? toLine(manifest[name]) : '')
   const getLength = (name: string, fallback: number) => (Number.isFinite(manifest[name]) ? Number(manifest[name]) : fallback)
@@ -36,12 +36,12 @@ function getIcons(icons: unknown): IconSet | undefined {
   return Object.fromEntries(Object.entries(icons).filter(([, icon]) => typeof icon === 'string'))
 }
 
-/** Joins the lines of a text: a line break from the web would add lines of its own to a shortcut file. */
+/** Replaces line breaks with spaces. A line break from the web could add entries to a shortcut file. */
 export function toLine(text: string): string {
   return text.replace(/[\r\n]+/g, ' ')
 }
 
-/** The app in a folder, or nothing when there is none. */
+/** Reads the record in an app's folder. Undefined if there is none. */
 export async function readAppRecord(folder: string): Promise<LauncherAppManifest | undefined> {
   const content = await readFile(join(folder, RECORD_FILE), 'utf8').catch((error) => {
     if (!isSystemError(error, ENOENT_ERROR, 'ENOTDIR')) throw error

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { IconSet, LauncherAppManifest } from '#shared/apps/LauncherAppManifest'
 import { getInternalPageUrl } from '../internalPages.ts'
 
-/** The pages that come with the launcher. */
+/** Describes the launcher's own pages in the same form as other launcher apps. */
 export function createBuiltinAppManifest(): LauncherAppManifest {
   const picture = (name: string) => join(import.meta.dirname, name)
   const windowIcon = process.platform === 'win32' ? '.ico' : '@256x256.png'

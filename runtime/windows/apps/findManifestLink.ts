@@ -1,6 +1,6 @@
 import { Parser } from 'htmlparser2'
 
-/** The address of the manifest that a launcher page names in its head, as it is written there. */
+/** Finds the manifest's URL in the head of a launcher page. It may be relative. */
 export function findManifestLink(html: string): string | undefined {
   const open: string[] = []
   let link: string | undefined

@@ -6,7 +6,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { toLine } from './appRecord.ts'
 
-/** The places where Windows shows shortcuts. */
+/** Folders in which Windows shows shortcuts. */
 export async function findShortcutFolders({ host }: LauncherApp) {
   return {
     desktop: await host.findUserFolder('desktop'),
@@ -14,13 +14,13 @@ export async function findShortcutFolders({ host }: LauncherApp) {
   }
 }
 
-/** Writes a Windows shortcut that starts the launcher with an app. */
+/** Creates a Windows shortcut that starts the launcher with an app. */
 export async function writeShortcut(folder: string, { name, url, iconSets }: LauncherAppManifest) {
   const lines = ['[InternetShortcut]', `URL=tarq://launcher/app?url=${url}`, 'WorkingDirectory=.', 'IconIndex=0', `IconFile=${iconSets?.icon ?? ''}`]
   await writeFile(join(folder, `${toFileName(name)}.url`), lines.map(toLine).join('\n  '))
 }
 
-/** Deletes the shortcuts of an app, also those that an installer made. */
+/** Deletes the shortcuts of an app, including those that an installer has created. */
 export async function removeShortcuts(folder: string, { name }: LauncherAppManifest) {
   for (const ending of ['.lnk', '.url']) await unlink(join(folder, toFileName(name) + ending)).catch(handleOnlyNotFound)
 }

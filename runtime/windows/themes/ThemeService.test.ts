@@ -13,7 +13,7 @@ const theme: ThemeFile = { name: 'night', ui: 'tamblore', version: 1, assets: {}
 
 const root = createTestFolder()
 
-/** The service over a data folder of its own. */
+/** Creates the service with its own data folder. */
 function start(name: string) {
   const { app } = createTestApp()
   Object.assign(app, { appDataPath: join(root, name) })
@@ -41,7 +41,7 @@ test('a theme travels with its pictures', async () => {
   await theirs.removeMedia(backgroundImage.url)
   expect(await list('theirs')).toHaveLength(2)
 
-  // Theirs has no name either, and another picture of the same name.
+  // This theme has no name of its own either, and contains another picture with the same file name.
   const others = start('others')
   await others.setTheme('default', theme)
   await writeFile(join(root, 'others/themes/sky __1.png'), 'other')
@@ -90,7 +90,7 @@ test('nothing is left of a theme whose pictures cannot be unpacked', async () =>
   for (const file of ['good.png', 'bad.png']) zip.addBuffer(PNG, `assets/${file}`)
   await zip.startAndWait()
   const bytes = await readFile(zip.destination)
-  // No packed data begins so.
+  // Compressed data never begins with this byte.
   bytes[bytes.indexOf('assets/bad.png') + 'assets/bad.png'.length] = 0xff
   await writeFile(zip.destination, bytes)
   await expect(service.importTheme(zip.destination)).rejects.toThrow()

@@ -26,14 +26,14 @@ import { tryReadJson } from '../../files/tryReadJson.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 
 const MEDIA = /^(audio|video|image|font)\//
-/** A description has some kilobytes. Packed, one of gigabytes is small too. */
+/** Maximum size of a theme's description, in bytes. Compressed in an archive, a huge file can be small. */
 const MAX_DESCRIPTION_SIZE = 1024 * 1024
 
 const REMOVABLE_MEDIA = /^(audio|video|image)\//
 
 @ExposeServiceKey(ThemeServiceKey)
 export class ThemeService extends AbstractService implements ThemeServiceMethods {
-  /** Holds the theme files and, beside them, the media of all themes. */
+  /** Folder with the files of all themes, and with their media. */
   readonly #folder = this.getAppDataPath('themes')
 
   constructor(
@@ -69,10 +69,10 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
   async addMedia(path: string) {
     const mimeType = (await getMimeType(path)) ?? ''
     if (!MEDIA.test(mimeType)) throw new AnyError('ThemeMediaError', `"${path}" is no picture, film, sound or font.`, {}, { file: basename(path) })
-    // Every system is to take the name when the theme travels. In addresses, these characters mean something.
+    // The name has to be valid on every system, as themes are exchanged. "%" and "#" have a special meaning in URLs.
     const name = toFileName(basename(path), '_').replace(/[%#]/g, '_')
     await makeFolder(this.#folder)
-    // Many songs have the same name, such as that of their place on an album.
+    // Different files may have the same name, such as songs that are named after their track number.
     const isKnown = await isSameFile(path, this.#getPath(name))
     const target = isKnown ? this.#getPath(name) : await this.#findFreePath(name)
     if (!isKnown) await copyFile(path, target)
@@ -117,7 +117,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
       if (theme.ui !== 'tamblore' || !(theme.version <= 1)) throw createInvalidThemeError()
       if (typeof theme.name !== 'string' || !isPlainName(theme.name)) throw createInvalidThemeError()
 
-      // Nearly everybody has only one theme, which has no name of its own. That of the file tells more.
+      // Most users have only one theme, which is named "default". The name of the file says more.
       const ownName = theme.name === 'default' ? basename(path, extname(path)) : theme.name
       const name = basename(await this.#findFreePath(`${toFileName(ownName, '_')}.json`), '.json')
       const media = await this.#findMediaNames(archive, entries.filter(isMedia))
@@ -132,7 +132,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     }
   }
 
-  /** Leaves nothing behind when it fails: nobody would know whose it is. */
+  /** Unpacks the media of a theme. If it fails, all new files are deleted, as no theme would use them. */
   async #unpackMedia(archive: ZipFile, media: Map<Entry, string>, runPart: RunPart) {
     const isThere = await Promise.all([...media.values()].map((name) => exists(this.#getPath(name))))
     const added = [...media.keys()].filter((_, index) => !isThere[index])
@@ -144,7 +144,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     }
   }
 
-  /** The names under which media of an archive are kept. Another theme may have a file of the same name. */
+  /** Chooses file names for the media in an archive, as another theme may have a file with the same name. */
   async #findMediaNames(archive: ZipFile, entries: Entry[]): Promise<Map<Entry, string>> {
     const names = new Map<Entry, string>()
     for (const entry of entries) {
@@ -164,7 +164,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     return path
   }
 
-  /** Names come from pages and from the themes of others: they must not lead elsewhere. */
+  /** Returns the path of a file. The name may come from a page or a downloaded theme, and must not contain a path traversal. */
   #getPath(name: string) {
     if (!isPlainName(name)) throw new InternalError('ThemeNameError', `"${name}" is not the name of a file`)
     return join(this.#folder, name)
@@ -191,7 +191,7 @@ function renameMedia(assets: ThemeFile['assets'] = {}, names: Map<string, string
   }
 }
 
-/** Media lie in one folder with the themes, which an archive must not replace. */
+/** Whether an entry is a media file. These are in the same folder as the themes, which an archive must not replace. */
 function isMedia({ fileName }: Entry) {
   const [folder, name, ...rest] = fileName.split('/')
   return folder === 'assets' && !!name && rest.length === 0 && isPlainName(name) && !name.endsWith('.json')
