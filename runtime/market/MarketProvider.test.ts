@@ -78,7 +78,7 @@ test('a file is downloaded once, and found again wherever it is on the disk', as
   expect((await stat(linked!.path)).ino).toBe((await stat(installed!.path)).ino)
   expect(submit).toHaveBeenCalledTimes(1)
 
-  // Neither the index nor a name from outside may lead to another file.
+  // Another link to the installed file, and a path traversal in the market's file name. Neither may change other files.
   await link(installed!.path, join(root, 'kept'))
   await writeFile(installed!.path, 'changed')
   expect(await provider.installFile({ ...request, directory })).toMatchObject([{ path: installed!.path }])
@@ -128,7 +128,7 @@ test('files for an instance go to the service that keeps them', async () => {
     instancePath: '/games/a',
     domain: 'mods' as const,
   })
-  // Whoever asks knows by the order which file is which.
+  // The results have the order of the request.
   expect(await provider.installInstanceFile(request('v2', 'v1'))).toMatchObject([{ path: join('/games/a', 'mods', 'core.jar') }, {}])
   installInstanceFiles.mockClear()
   await expect(provider.installInstanceFile(request('v1', 'gone'))).rejects.toMatchObject({ name: 'MarketFileGoneError' })
@@ -144,7 +144,7 @@ test('files for an instance go to the service that keeps them', async () => {
     files: [{ path: 'mods/lamp.jar', hashes: { sha1: lamp.sha1 }, downloads: [lamp.modrinthFile.url], size: 6, ...identity }],
   })
 
-  // No market may name files of this machine.
+  // A market must not name files of this machine.
   vi.spyOn(modrinth, 'getProjectVersionsById').mockResolvedValue([{ ...found, files: [{ ...found.files[0], url: 'file:///etc/passwd' }] }] as never)
   await provider.installInstanceFile({ market: MarketType.Modrinth, version, instancePath: '/games/a', domain: 'mods' })
   expect(installInstanceFiles.mock.lastCall![0].files[0].downloads).toEqual([])

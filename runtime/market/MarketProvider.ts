@@ -19,21 +19,21 @@ import { ResourceManager } from '../resources/ResourceManager.ts'
 import { type MarketClients, type MarketFile, resolveMarketFiles } from './resolveMarketFiles.ts'
 
 interface InstalledMarketFile {
-  /** Absolute. */
+  /** Absolute path. */
   path: string
-  /** The addresses that the file can be downloaded from. */
+  /** URLs of the file. */
   uris: string[]
   metadata: ResourceMetadata
-  /** What is known of the copy on the disk that saved the download. */
+  /** File and snapshot of the local copy that was used instead of a download. */
   file?: ResourceFile
   snapshot?: ResourceSnapshot
 }
 
 export const kMarketProvider: InjectionKey<MarketProvider> = Symbol('MarketProvider')
 
-/** Installs files that a user picked in a market. */
+/** Installs files that the user has chosen in a market. */
 export class MarketProvider {
-  /** By their destinations. */
+  /** Installations in progress, by the path of their file. */
   private readonly running = new Map<string, { uri: string; installed: Promise<InstalledMarketFile> }>()
 
   constructor(
@@ -41,13 +41,13 @@ export class MarketProvider {
     private readonly clients: MarketClients,
   ) {}
 
-  /** Puts files into a plain folder. What the index has anywhere on the disk is not downloaded again. */
+  /** Installs files into any folder. Files that the resource index knows on this machine are not downloaded. */
   async installFile(request: MarketRequest & { directory: string }): Promise<InstalledMarketFile[]> {
     const files = await resolveMarketFiles(this.clients, request, '')
     return Promise.all(files.map((file) => this.installOnce(file, request.directory)))
   }
 
-  /** Puts files into a content folder of an instance, by way of the service that keeps its files. */
+  /** Installs files into a content folder of an instance, with `InstanceInstallService`. */
   async installInstanceFile({
     instancePath,
     domain,
@@ -61,7 +61,7 @@ export class MarketProvider {
     return files.map((file, index) => ({ path: join(instancePath, paths[index]!), uris: file.downloads ?? [], metadata: getIdentity(file) }))
   }
 
-  /** Many projects give their files the same name. What has that of another one gets a number, and both stay. */
+  /** Installs a file once, even if it is requested twice. Gets a number if another project's file has the same name. */
   private async installOnce(file: MarketFile, directory: string): Promise<InstalledMarketFile> {
     const uri = getUri(file)
     const { name, ext } = parse(file.path)
@@ -69,7 +69,7 @@ export class MarketProvider {
       const destination = resolveChild(directory, number ? `${name} (${number})${ext}` : file.path)
       if (await this.isOther(destination, file)) continue
       const running = this.running.get(destination)
-      // Two downloads would write into the same pending file.
+      // A second download would write into the same pending file, so this file gets a number.
       if (running && running.uri !== uri) continue
       if (running) return running.installed
       const installed = this.install(file, directory, destination).finally(() => this.running.delete(destination))
@@ -78,7 +78,7 @@ export class MarketProvider {
     }
   }
 
-  /** Whether something else lies there, as far as the market tells. */
+  /** Whether a different file exists at this path, judged by the digest from the market. */
   private async isOther(path: string, { hashes }: MarketFile): Promise<boolean> {
     const present = hashes.sha1 ? await getFile(path) : undefined
     if (!present) return false
@@ -115,11 +115,11 @@ export class MarketProvider {
   }
 }
 
-/** Places a copy that the index knows somewhere on the disk; nothing when there is none. */
+/** Links or copies a file that the resource index knows on this machine. Undefined if there is none. */
 async function linkKnownCopy(resources: ResourceManager, file: MarketFile, directory: string, destination: string): Promise<InstalledMarketFile | undefined> {
   const uris = file.downloads ?? []
   const known = await resources.getHashesByUris([getUri(file), ...uris])
-  // An address may have had another content before.
+  // The content at a URL may have changed since the index has stored it.
   const hashes = known.filter((hash) => hash === (file.hashes.sha1 ?? hash))
   if (!hashes.length) return undefined
   const snapshots = await resources.getSnapshotsByHash(hashes)

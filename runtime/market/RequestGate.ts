@@ -4,24 +4,24 @@ import { dropAnswer, type ProtocolAnswer } from '../core/protocol/LauncherProtoc
 
 const OPEN_REQUESTS = 8
 
-/** How long a request waits for a market that has had enough. Beyond that, users want to know rather than to wait. */
+/** Maximum time that a request waits for a market with a rate limit, in ms. If it would take longer, the user gets an error. */
 const LONGEST_WAIT = 10_000
 
-/** What a market's refusal means that does not say when it will answer again. */
+/** Pause after a refusal without a time for the next attempt, in ms. */
 const USUAL_WAIT = 5000
 
-/** A market that names a longer time has miscounted, and would stay shut for as long as the launcher runs. */
+/** Maximum pause between requests, in ms. A wrong answer could otherwise block the market as long as the launcher runs. */
 const LONGEST_PAUSE = 5 * 60_000
 
 const TOO_MANY_REQUESTS = 429
 
-/** Sends the requests to one market, as many as it allows. */
+/** Limits the requests to one market to what the market allows. */
 export class RequestGate {
   private readonly limit = pLimit(OPEN_REQUESTS)
-  /** By a clock that nobody sets. */
+  /** Time of the next allowed request, in ms of `performance.now()`, as the system's clock may be changed. */
   private opensAt = 0
 
-  /** Answers with status 429, without asking the market, while it wants no more requests for a longer time. */
+  /** Sends a request. While the market is blocked for longer than `LONGEST_WAIT`, answers with status 429 without sending it. */
   send(ask: () => Promise<ProtocolAnswer>): Promise<ProtocolAnswer> {
     return this.limit(async () => {
       const refusal = await this.waitUntilOpen()
@@ -42,7 +42,7 @@ export class RequestGate {
     return { status: TOO_MANY_REQUESTS, headers, body: `Too many requests. Try again in ${seconds} seconds.` }
   }
 
-  /** Learns from an answer how long to leave the market alone. */
+  /** Reads from an answer when the next request is allowed. */
   private async follow(asked: Promise<ProtocolAnswer>): Promise<ProtocolAnswer> {
     const answer = await asked
     const { 'x-ratelimit-remaining': remaining, 'x-ratelimit-reset': reset, 'retry-after': retryAfter } = answer.headers

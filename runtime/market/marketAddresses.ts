@@ -2,9 +2,9 @@ import { CURSEFORGE_API, MODRINTH_API } from '../network/services.ts'
 
 export type Market = 'modrinth' | 'curseforge'
 
-/** Where the paths below the launcher's own address lead to. The first that fits counts. */
+/** Targets in the markets' APIs for paths under "http://launcher". The first match is used. */
 const ROUTES: { path: RegExp; market: Market; target: string }[] = [
-  // Without their changelogs: those of a popular project take megabytes, and pages show one at a time.
+  // Changelogs are left out: those of a popular project take megabytes, and pages show only one at a time.
   {
     path: /^\/v1\/modrinth\/project\/([^/]+)\/versions$/,
     market: 'modrinth',
@@ -16,20 +16,20 @@ const ROUTES: { path: RegExp; market: Market; target: string }[] = [
   { path: /^\/v1\/fingerprints\/(.*)$/, market: 'curseforge', target: `${CURSEFORGE_API}/v1/fingerprints/$1` },
 ]
 
-/** The market that answers for one of the launcher's own addresses, and its address there. */
+/** Returns the market and its URL for a URL under "http://launcher". Undefined if it belongs to no market. */
 export function findMarketAddress({ host, pathname, searchParams }: URL): { market: Market; address: URL } | undefined {
   const route = host === 'launcher' ? ROUTES.find(({ path }) => path.test(pathname)) : undefined
   if (!route) return undefined
   const address = new URL(pathname.replace(route.path, route.target))
-  // The markets refuse some members that have no value.
+  // The markets reject some parameters without a value.
   for (const [name, value] of searchParams) if (value) address.searchParams.append(name, value)
   return { market: route.market, address }
 }
 
-/** How many ids fit into one address. */
+/** Maximum number of ids in one URL. */
 const LONGEST_LIST = 100
 
-/** The same address for each part of its list of ids. */
+/** Splits a URL with a long list of ids into several URLs. */
 export function splitIds(address: URL): URL[] {
   const ids: string[] = JSON.parse(address.searchParams.get('ids') ?? '[]')
   if (ids.length <= LONGEST_LIST) return [address]

@@ -101,7 +101,7 @@ test("the launcher's key goes along with what the relay asks, and with nothing e
 test('a market that has had enough is left alone for a while, and whoever asks is told so', async () => {
   const { modrinth } = await start()
   Object.assign(shop.limit, { perMinute: 2, startedAt: Date.now() - 59_500 })
-  // Only a moment is left of the minute: that is worth waiting for, with look-ups too.
+  // The limit ends within a second, so all requests wait for that, and succeed.
   const versions = await Promise.all([1, 2, 3, 4].map(() => modrinth.getProjectVersionsByHash([lamp.versions[0]!.sha1])))
   expect(versions.map((answer) => Object.keys(answer).length)).toEqual([1, 1, 1, 1])
 

@@ -10,10 +10,10 @@ import { RequestGate } from './RequestGate.ts'
 
 const KEY_MISSING = 'CurseForge needs an API key. Set CURSEFORGE_API_KEY and start the launcher again.'
 
-/** All else that a page's browser sends is nobody's business, or belongs to the page's own site. */
+/** Headers that are passed on to the markets. Others of the browser may identify the user, or belong to the page's site. */
 const PASSED_HEADERS = ['accept', 'content-type']
 
-/** Answers for the markets below the launcher's own address, so that neither pages nor services need their keys and tokens. */
+/** Forwards requests under "http://launcher" to the markets, with the keys and tokens that pages and services lack. */
 export function pluginMarketRelay(app: LauncherApp) {
   const gates: Record<Market, RequestGate> = { modrinth: new RequestGate(), curseforge: new RequestGate() }
 
@@ -27,7 +27,7 @@ export function pluginMarketRelay(app: LauncherApp) {
     }
 
     const headers = Object.fromEntries(Object.entries(request.headers).filter(([name]) => PASSED_HEADERS.includes(name.toLowerCase())))
-    // Only here: pages that are embedded in a window may ask the market itself, too, and read the answer.
+    // Added only here, and not to direct requests to the markets: embedded pages can send these, and read the answers.
     Object.assign(headers, market === 'modrinth' ? await authorize(app, address) : { 'x-api-key': CURSEFORGE_API_KEY })
     const body = await readBody(request, address)
     const { method, signal } = request
@@ -37,21 +37,21 @@ export function pluginMarketRelay(app: LauncherApp) {
 }
 
 async function authorize(app: LauncherApp, { pathname }: URL): Promise<Record<string, string>> {
-  // Who looks up files by their digests tells which mods are installed: not together with who it is.
+  // Requests by digest reveal which mods are installed, so they are sent without the user's identity.
   if (pathname === '/v2/version_files') return {}
   const token = await (await app.registry.get(kModrinthAccount)).getModrinthAccessToken()
-  // Modrinth refuses a token that follows a word such as "Bearer".
+  // Modrinth rejects a token with the prefix "Bearer".
   return token ? { authorization: token } : {}
 }
 
 async function readBody({ body }: ProtocolRequest, { pathname }: URL): Promise<Uint8Array | string | undefined> {
   const content = body instanceof Readable ? await buffer(body) : body
   if (!content || pathname !== '/v2/version_files/update') return content
-  // Modrinth takes digests that are not named for SHA-512.
+  // Without `algorithm`, Modrinth expects SHA-512.
   return JSON.stringify({ algorithm: 'sha1', ...JSON.parse(Buffer.from(content).toString()) })
 }
 
-/** One answer in place of those to the parts of a list. */
+/** Joins the answers for the parts of a list into one. */
 async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
   if (asked.length === 1) return asked[0]!
   let failure: ProtocolAnswer | undefined
@@ -62,7 +62,7 @@ async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
     const lists = await Promise.all(answers.map(({ body }) => readList(body)))
     return { status: 200, headers: { 'content-type': 'application/json' }, body: JSON.stringify(lists.flat()) }
   } finally {
-    // When one part fails, nobody reads the others.
+    // If one part fails, the others are not read, and their connections have to be closed.
     for (const part of asked)
       part.then(
         (answer) => answer === failure || dropAnswer(answer),

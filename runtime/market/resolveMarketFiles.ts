@@ -11,13 +11,13 @@ export interface MarketClients {
   curseforge: CurseforgeV1Client
 }
 
-/** A file of a market that is to be installed. */
+/** A file from a market, to be installed. */
 export type MarketFile = InstanceFile & { icon?: string }
 
 /**
- * What the markets know of the files that a user picked, in the order of the request. Fails when a market no longer has one:
- * what it was to replace must stay.
- * @param folder the folder of the instance that the files belong into; empty for none
+ * Gets the details of the chosen files from the market, in the order of the request. Throws if the market no longer has one of
+ * them: the file that it would replace has to stay.
+ * @param folder folder of the instance for these files, or "" for none
  */
 export async function resolveMarketFiles({ modrinth, curseforge }: MarketClients, request: MarketRequest, folder: string): Promise<MarketFile[]> {
   if (request.market === MarketType.Modrinth) {

@@ -70,9 +70,9 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
     const work: FileWork<void> = new FileWork('modpack.export', { instance: src }, files, async (_next, runPart) => {
       const version = await this.versions.resolveLocalVersion(options.version)
       const locks = [...(includeAssets ? [LockKey.assets] : []), ...version.inheritances.map(LockKey.version), ...(includeLibraries ? [LockKey.libraries] : [])]
-      // Those who install something meanwhile would wait for a paused one for ever.
+      // Another install would wait for the locks as long as this export is paused, so the export is resumed.
       const goOn = () => void (this.mutex.awaited.some((key) => locks.includes(key)) && work.resume())
-      // What an installation is writing would be half there.
+      // The locks prevent that the export reads files that an install is still writing.
       await this.mutex.runExclusive(locks, async () => {
         work.onPaused = goOn
         this.mutex.on('wait', goOn)
@@ -89,7 +89,7 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
   async exportInstanceAsServer({ output, options, files }: ExportServerOptions) {
     requireObject(output)
     const { gameDirectory } = options
-    // Who chooses others meanwhile must not take those for given away.
+    // Identifies the selected files: an export of other files is another task, and must not seem to be done with this one.
     const choice = createHash('sha1').update(JSON.stringify(files)).digest('hex')
     if (output.type === 'folder') {
       const folder = await findServerFolder(output.path, gameDirectory)

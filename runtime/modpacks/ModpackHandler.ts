@@ -5,21 +5,21 @@ import type { Entry, ZipFile } from '../files/zip.ts'
 
 export type ArchiveEntries = ReadonlyMap<string, Entry>
 
-/** The formats, in the order in which they are tried. */
+/** Formats of modpacks, in the order in which they are tried. */
 export type ModpackType = 'mcbbs' | 'curseforge' | 'modrinth' | 'mmc'
 
-/** The markets' own names for a modpack file. */
+/** Ids of a modpack's file in the markets. */
 export type ModpackIdentity = Pick<ResourceMetadata, 'curseforge' | 'modrinth'>
 
-/** Reads the modpacks of one format. */
+/** Reads modpacks of one format. */
 export interface ModpackHandler<Manifest = any> {
-  /** The manifest, or nothing when the archive is not in this format. */
+  /** Reads the manifest. Undefined if the archive does not have this format. */
   readManifest(zip: ZipFile, entries: ArchiveEntries): Promise<Manifest | undefined>
   resolveInstanceOptions(manifest: Manifest): ModpackInstanceConfig
-  /** Asks the market whether it knows the modpack file. */
+  /** Looks the modpack's file up in its market. */
   resolveModpackMarketMetadata?(path: string, sha1: string): Promise<ModpackIdentity | undefined>
-  /** The files that the archive does not hold. */
+  /** Returns the files that have to be downloaded, as the archive does not contain them. */
   resolveInstanceFiles(manifest: Manifest): Promise<InstanceFile[]>
-  /** Where in the instance a file of the archive belongs; nothing for those that belong nowhere. */
+  /** Returns the path in the instance for a file of the archive. Undefined if the file is not installed. */
   resolveUnpackPath(manifest: Manifest, entry: string): string | undefined
 }

@@ -55,7 +55,7 @@ async function start(files: Record<string, string | Buffer> = {}) {
       writeFileSync(join(root, name), await createArchive(content))
       return service.importModpack(join(root, name))
     },
-    /** What the last import wants to have installed. */
+    /** Returns the files of the last import. */
     getFiles: () => installInstanceFiles.mock.lastCall![0].files,
   }
 }
@@ -115,7 +115,7 @@ test('an instance that was exported in any format comes back with the same files
       expect(place.path).toBe(destinationPath)
       return [file.path, digest(Buffer.from(archive[place.entry]!, 'latin1'))]
     })
-    // Whoever gets the log must not get the player's sign-in.
+    // The access token in the log must not be exported.
     const given = { ...files, 'logs/old.log': '(Session ID is token:******)' }
     const expected = Object.fromEntries(Object.entries(given).map(([name, content]) => [name, digest(content) as unknown]))
     if (format.emitModrinth && !format.emitCurseforge) expected['mods/modrinth.jar'] = [url]
@@ -161,7 +161,7 @@ const index = (files: object[] = [], more = {}) => ({ name: 'Pack', versionId: '
 test('packs as others make them are read', async () => {
   const { service, importPack, getFiles, curseforge, root, instances } = await start()
   const listed = { hashes: { sha1: 'AB12', sha512: null }, downloads: ['https://cdn.modrinth.com/a'] }
-  // Editors on Windows begin texts with a mark.
+  // Some editors on Windows write a byte order mark at the beginning.
   await importPack({
     'modrinth.index.json': `\ufeff${JSON.stringify(
       index([
@@ -180,7 +180,7 @@ test('packs as others make them are read', async () => {
   ])
   expect(getFiles()[0]!.hashes).toEqual({ sha1: 'ab12' })
 
-  // One file that CurseForge refuses costs only itself, and is named.
+  // CurseForge rejects one file. All others are installed, and this one is reported by name.
   curseforge.getFiles.mockImplementation(async (ids: number[]) => {
     if (ids.includes(3)) throw new CurseforgeApiError('', 400, '')
     return ids.map((id) => ({ id, modId: id, fileName: `${id}.jar`, hashes: [] }))
@@ -204,7 +204,7 @@ test('packs as others make them are read', async () => {
   expect(runtime).toMatchObject({ minecraft: '1.20.1', quiltLoader: '0.20.0' })
   expect(getFiles().map((file) => file.path)).toEqual(['mods/a.jar'])
 
-  // Whoever installs a pack twice can tell the games apart.
+  // If a modpack is installed twice, the instances get different names.
   for (const _ of [1, 2]) await importPack({ 'modrinth.index.json': index([], { name: 'Sky' }) })
   expect(instances.state.instances.map(({ name }) => name)).toEqual(expect.arrayContaining(['Sky-1', 'Sky-1-1']))
 })
@@ -287,7 +287,7 @@ test('a modpack that was opened before is known at once, wherever its file lies 
   writeFiles(root, { 'early.mrpack': content, 'old.mrpack': content, 'new/moved.mrpack': content })
   modrinth.getProjectVersionsByHash.mockResolvedValue({ [digest(content)]: { project_id: 'p', id: 'v', files: [] } })
 
-  // A market that is away is asked again.
+  // If the market does not answer, it is asked again the next time.
   modrinth.getProjectVersionsByHash.mockRejectedValueOnce(new Error('away'))
   const early = await service.openModpack(join(root, 'early.mrpack'))
   await vi.waitFor(() => expect(early.ready).toBe(true))

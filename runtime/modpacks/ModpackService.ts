@@ -47,19 +47,19 @@ import { moveArchiveFiles } from './modpackFiles.ts'
 import type { ModpackHandler, ModpackIdentity, ModpackType } from './ModpackHandler.ts'
 import { findModpackHandler, listModpackFiles, type ReadModpack } from './readModpack.ts'
 
-/** How long the first look at a modpack waits for the market to say which one it is. Without that there are no updates. */
+/** Timeout for the market's answer which modpack a file is, in ms. Without the answer, the instance gets no updates. */
 const MARKET_TIMEOUT = 3000
 
 @ExposeServiceKey(ModpackServiceKey)
 export class ModpackService extends AbstractService implements ModpackServiceMethods {
   readonly #handlers = new Map<ModpackType, ModpackHandler>()
-  /** The contents of the downloaded files that have been looked at since the start. */
+  /** SHA-1 of the downloaded modpacks whose manifest was read since the start. */
   readonly #seen = new Set<string>()
-  /** What the files had in them that pages have opened, by their paths. */
+  /** SHA-1 of the modpacks that pages have opened, by path. */
   readonly #opened = new Map<string, string>()
 
-  // A property, so that pages cannot call it.
-  /** Lets the service read one more format. */
+  // A property, as pages can call every method.
+  /** Adds support for a format of modpacks. */
   readonly registerHandler = (type: ModpackType, handler: ModpackHandler) => void this.#handlers.set(type, handler)
 
   constructor(
@@ -84,7 +84,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     requireString(path)
     this.log(`Open modpack profile ${path}`)
     const sha1 = await this.#hash(path)
-    // Another version may have taken its place since, while a page still holds what it was.
+    // The file may have been replaced by another version, while a page still shows the old one.
     const isReplaced = this.#opened.has(path) && this.#opened.get(path) !== sha1
     this.#opened.set(path, sha1)
     if (isReplaced) await this.states.runUnwatched(path, async () => {})
@@ -104,7 +104,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
         const identity = known && getModpackUpstream(known, sha1) ? known : await this.#askMarket(modpack)
         state.config = { ...getOptions(modpack), upstream: identity && getModpackUpstream(identity, sha1) } as Partial<Instance>
         void this.#listFiles(state, modpack)
-        // Whoever opens it again after a failure, such as a market that did not answer, gets another try.
+        // Called when the modpack is opened again. Repeats a failed attempt, for example if a market did not answer.
         const retry = async () => {
           if (!state.error) return
           state.modpackError(undefined)
@@ -156,7 +156,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
         instances.map((instance) => instance.name),
       )
       const instancePath = await this.instances.createInstance({ ...options, name, version, icon: iconUrl ?? options.icon, upstream: source })
-      // The instance is there, and shows what it still lacks: nobody has to wait for its files.
+      // Not awaited: the instance is in the list already, and shows which files are still missing.
       this.installer.installInstanceFiles({ kind: 'new-game', path: instancePath, files, upstream: source }).catch((error) => this.error(error as Error))
       return { instancePath, version, runtime: options.runtime }
     } finally {
@@ -237,7 +237,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const [, handler] = await findModpackHandler(this.#handlers.values(), zip.file, zip.entries).finally(zip.dispose)
       return !!handler
     } catch {
-      // Whoever takes the file for something else tells what is wrong with it.
+      // The file may be something else. The code that opens it then reports what is wrong.
       return false
     }
   }
@@ -256,14 +256,14 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     return { path, sha1, entries, handler, manifest }
   }
 
-  /** The games that can be made of downloaded modpacks are listed by what their manifests say; the files would fill the index. */
+  /** Stores the manifest, from which pages list downloaded modpacks. Its list of files is left out, as it is large. */
   async #storeManifest(sha1: string, handler: ModpackHandler, manifest: object) {
     const [type] = [...this.#handlers].find(([, each]) => each === handler)!
     this.#seen.add(sha1)
     await this.resources.updateMetadata([{ hash: sha1, metadata: { [`${type}-modpack`]: { ...manifest, files: undefined } } }])
   }
 
-  /** Reads a downloaded file that nothing is known of. */
+  /** Reads the manifest of a downloaded file that the resource index does not know yet. */
   async #rememberManifest(sha1: string) {
     if (this.#seen.has(sha1)) return
     this.#seen.add(sha1)
@@ -280,7 +280,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     }
   }
 
-  /** Its market may have been away when the modpack was opened first. */
+  /** Looks a known modpack up in its market again. The market may not have answered when the modpack was first opened. */
   async #identify(path: string, sha1: string): Promise<ModpackIdentity | undefined> {
     return this.#use(path, sha1, (modpack) => this.#askMarket(modpack))
   }
@@ -294,7 +294,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     }
   }
 
-  /** Which modpack of a market the file is, if the market says so in time. */
+  /** Looks a modpack up in its market. Undefined if the market does not know it, or does not answer in time. */
   async #askMarket({ path, sha1, handler }: ReadModpack): Promise<ModpackIdentity | undefined> {
     const asking = (async () => {
       const identity = await handler.resolveModpackMarketMetadata?.(path, sha1)
@@ -323,7 +323,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   }
 }
 
-/** What a modpack makes of an instance. One that does not say its name is known by that of its file. */
+/** Returns the instance's options from a manifest. Without a name in the manifest, the file's name is used. */
 function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceConfig {
   try {
     const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))
@@ -334,7 +334,7 @@ function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceCo
   }
 }
 
-/** Earlier versions took the letters of some languages for frames and shades. The archive has no files of such names. */
+/** Whether a stored path has wrong letters, such as box-drawing characters. Earlier versions misread the encoding of some archives. */
 const isGarbled = ({ path }: InstanceFile) => /[\u2500-\u259f]/.test(path)
 
 function toMarketRequest(upstream: InstanceUpstream): MarketRequest | undefined {

@@ -24,7 +24,7 @@ import { getContentHash } from './getContentHash.ts'
 
 interface ExportContext {
   instance: Instance
-  /** The installed version that players get; without it, they get what the instance asks for. */
+  /** Installed version for the modpack. Without it, the modpack gets the versions in the instance's settings. */
   version?: VersionHeader
   modrinth: ModrinthV2Client
   curseforge: CurseforgeV1Client
@@ -32,7 +32,7 @@ interface ExportContext {
   worker: ResourceWorker
 }
 
-/** A file, and what is known of its content where that counts. */
+/** A file of the modpack. Digest and metadata are only set if the manifests need them. */
 interface ExportedFile extends ExportedModpackFile {
   realPath: string
   sha1: string
@@ -40,12 +40,12 @@ interface ExportedFile extends ExportedModpackFile {
   modrinth?: ModrinthModpackFile
 }
 
-/** How many files are read at once. */
+/** Number of files that are read at once. */
 const CONCURRENCY = 8
 
 const isContent = (path: string) => /^(mods|resourcepacks|shaderpacks)\//.test(path)
 
-/** Writes an instance as a modpack. Files that the manifests can name are left to be downloaded; the archive holds the others. */
+/** Exports an instance as a modpack. Files that a market offers are only listed in the manifest. All others are in the archive. */
 export async function exportModpack(context: ExportContext, options: ExportModpackOptions, submit: SubmitTask) {
   const { instancePath, destinationPath } = options
   const files = { reads: [instancePath], changes: [destinationPath] }
@@ -91,7 +91,7 @@ async function createArchive(context: ExportContext, options: ExportModpackOptio
   return task
 }
 
-/** The instance as its manifests describe it: with the name, author and versions that the user gave the modpack. */
+/** Returns the instance with the name, author and versions that the user has entered for the modpack. */
 function describeInstance({ instance, version }: ExportContext, options: ExportModpackOptions): Instance {
   return {
     ...instance,
@@ -114,7 +114,7 @@ async function readFile(
   file: ExportedModpackFile,
 ): Promise<ExportedFile> {
   const realPath = resolveInside(instance.path, file.path)
-  // The digest of other files stands in MCBBS manifests alone.
+  // Only manifests of MCBBS contain digests of such files.
   if (!isContent(file.path) && !emitMcbbs) return { ...file, realPath, sha1: '' }
   const sha1 = isLog(file.path) ? await hashLog(realPath) : await getContentHash(realPath, resources, worker)
   if (!isContent(file.path) || file.override) return { ...file, realPath, sha1 }
@@ -128,13 +128,13 @@ async function readFile(
     hashes: { sha1, sha512: (await worker.checksum(realPath, 'sha512'))! },
     downloads: addresses.filter((address) => URL.canParse(address) && isAllowInModrinthModpack(address, strictModeInModrinth)),
     fileSize: (await getFile(realPath))!.size,
-    // Some launchers take a side that is not named for one that does without the file.
+    // Both sides are written, as some launchers take a missing side as "not needed".
     ...((client || server) && { env: { client: client || 'required', server: server || 'required' } }),
   }
   return { ...file, realPath, sha1, metadata, modrinth }
 }
 
-/** Asks Modrinth once for all files that it may know, but whose addresses the launcher has not met. */
+/** Looks up all files without a download URL at Modrinth, with one request. */
 async function findAddresses({ modrinth: client, resources }: ExportContext, files: ExportedFile[]) {
   const waiting = files.filter(({ modrinth }) => modrinth?.downloads.length === 0)
   if (waiting.length === 0) return

@@ -13,8 +13,8 @@ interface ContentFile {
 }
 
 /**
- * The files that CurseForge gives to others as they are here. Its lists hold neither paths nor names: what is disabled, lies
- * deeper or was renamed would come back enabled, elsewhere, or under its old name.
+ * Returns the files that CurseForge offers unchanged. Its manifest contains neither paths nor names, so a disabled, moved or
+ * renamed file would be installed enabled, in its usual place, and under its original name.
  */
 export async function findUnchangedFiles<File extends ContentFile>(
   client: CurseforgeV1Client,
@@ -25,7 +25,7 @@ export async function findUnchangedFiles<File extends ContentFile>(
   const addresses = await Promise.all(known.map(({ sha1 }) => resources.getUriByHash(sha1)))
   const unchanged = known.filter(({ path }, index) => addresses[index]!.some((address) => isNamedSo(address, basename(path))))
   const others = known.filter((file) => !unchanged.includes(file))
-  // Whatever it does not tell, the modpack carries itself.
+  // If CurseForge does not answer, the modpack's archive contains the files.
   const answers = await getCurseforgeFiles(
     client,
     others.map(({ metadata }) => metadata!.curseforge!.fileId),
@@ -34,7 +34,7 @@ export async function findUnchangedFiles<File extends ContentFile>(
   return new Set([...unchanged, ...others.filter(({ path, metadata }) => nameOf.get(metadata!.curseforge!.fileId) === basename(path))])
 }
 
-/** Whether an address of CurseForge ends with the name. */
+/** Whether a URL belongs to CurseForge and ends with the file's name. */
 function isNamedSo(address: string, name: string): boolean {
   if (!URL.canParse(address)) return false
   const { hostname, pathname } = new URL(address)

@@ -3,13 +3,13 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { Entry } from '../files/zip.ts'
 import { parseZipUri } from '../instances/install/parseZipUri.ts'
 
-/** Where a file lies in a modpack, for the installation: by the archive's path, and by its content should that have moved. */
+/** URLs of a file in a modpack: one with the path of the archive, and one with its SHA-1, in case the archive has moved. */
 const getZipUris = (path: string, sha1: string, entry: string) => [
   `zip:///${encodeURIComponent(path)}?entry=${encodeURIComponent(entry)}`,
   `zip://${sha1}/${encodeURIComponent(entry)}`,
 ]
 
-/** A file that the modpack itself holds. */
+/** Describes a file in the modpack's archive, for its installation. */
 export function getArchiveFile(modpack: string, sha1: string, { fileName, uncompressedSize, crc32 }: Entry, path: string): InstanceFile {
   return {
     path,
@@ -19,17 +19,17 @@ export function getArchiveFile(modpack: string, sha1: string, { fileName, uncomp
   }
 }
 
-/** Whether the file comes out of an archive. */
+/** Whether the file comes from an archive. */
 export const isArchiveFile = ({ downloads = [] }: InstanceFile) => downloads.some((address) => address.startsWith('zip:'))
 
-/** Windows programs write "\" and digests in capitals into their manifests, others "./mods" or "mods//". */
+/** Normalises paths and digests. Some programs write "\", "./mods" or "mods//" into manifests, and digests in capital letters. */
 export const transformFile = (file: InstanceFile): InstanceFile => ({
   ...file,
   path: posix.normalize(file.path.replaceAll('\\', '/')),
   hashes: Object.fromEntries(Object.entries(file.hashes ?? {}).flatMap(([name, digits]) => (digits ? [[name, `${digits}`.toLowerCase()]] : []))),
 })
 
-/** The files as they were listed when the modpack was opened before, taken from where it lies now. */
+/** Updates the URLs of a modpack's stored files to the archive's current path. */
 export function moveArchiveFiles(files: InstanceFile[], modpack: string, sha1: string): InstanceFile[] {
   return files.map((file) => {
     const place = file.downloads?.map(parseZipUri).find((known) => known?.path)

@@ -7,7 +7,7 @@ import type { Entry, ZipFile } from '../files/zip.ts'
 import { getArchiveFile, isArchiveFile, transformFile } from './modpackFiles.ts'
 import type { ArchiveEntries, ModpackHandler } from './ModpackHandler.ts'
 
-/** A modpack whose format is known. */
+/** An opened modpack, with its manifest and the handler of its format. */
 export interface ReadModpack {
   path: string
   sha1: string
@@ -16,7 +16,7 @@ export interface ReadModpack {
   manifest: unknown
 }
 
-/** The first handler that reads a manifest from the archive, and what the others failed with. */
+/** Finds the first handler that can read the archive's manifest. If there is none, returns the errors of all handlers. */
 export async function findModpackHandler(
   handlers: Iterable<ModpackHandler>,
   zip: ZipFile,
@@ -35,12 +35,12 @@ export async function findModpackHandler(
 }
 
 /**
- * Everything that the modpack puts into an instance.
- * @param disk a folder on the disk that the instance will lie on
+ * Lists all files that a modpack installs into an instance.
+ * @param disk path of a folder on the disk of the instance
  */
 export async function listModpackFiles({ path, sha1, entries, handler, manifest }: ReadModpack, disk: string): Promise<InstanceFile[]> {
   const packed = new Map<string, InstanceFile>()
-  // Of a file that is there for all and for players alone, the latter counts: it comes last.
+  // Files for clients come last, so that they replace files of the same path for both sides.
   for (const entry of [...entries.values()].sort((a, b) => Number(isForClients(a)) - Number(isForClients(b)))) {
     const target = entry.fileName.endsWith('/') ? undefined : handler.resolveUnpackPath(manifest, entry.fileName)
     if (target) packed.set(target, getArchiveFile(path, sha1, entry, target))
@@ -48,20 +48,20 @@ export async function listModpackFiles({ path, sha1, entries, handler, manifest 
   await requireSpace([...packed.values()], disk)
 
   const remote = (await handler.resolveInstanceFiles(manifest)).map(transformFile).map(withPublicSources)
-  // One path, one file: what the archive holds lies over what its manifest lists.
+  // If the archive and the manifest contain the same path, the archive's file is used.
   const files = new Map([...remote, ...[...packed.values()].map(transformFile)].map((file) => [file.path, file]))
   return [...files.values()].filter(({ path }) => !path.endsWith('/') && isOrdinaryPath(path))
 }
 
 const isForClients = ({ fileName }: Entry) => fileName.startsWith('client-overrides/')
 
-/** A stranger's list could name files of this machine as sources, and have them copied into a game that is given away later. */
+/** Removes URLs other than http and https: a manifest could otherwise copy private files into an instance that is shared later. */
 const withPublicSources = (file: InstanceFile): InstanceFile => ({
   ...file,
   downloads: file.downloads?.filter(isHttpUrl),
 })
 
-/** An archive of some megabytes can unpack to more than any disk holds. */
+/** Throws if the disk has too little space. A small archive can unpack to a huge size. */
 async function requireSpace(files: InstanceFile[], disk: string) {
   const size = files.filter(isArchiveFile).reduce((sum, file) => sum + file.size!, 0)
   const { bavail, bsize } = await statfs(disk)

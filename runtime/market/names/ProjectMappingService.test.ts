@@ -62,7 +62,7 @@ test('projects are found by their names in the language of the moment, which is 
   expect([await service.lookupByModrinth('AABB'), await service.lookupByCurseforge(12), await service.lookupByModrinth('?')]).toEqual([found, found, undefined])
   expect(send).toHaveBeenCalledTimes(2)
 
-  // No database of this language: the English one serves.
+  // There is no database for this language, so the English one is used.
   settings.locale = 'tlh'
   expect(await service.lookupByKeyword('lamp')).toMatchObject([{ name: 'English lamp' }])
   const next = start('de-DE', false, appDataPath)

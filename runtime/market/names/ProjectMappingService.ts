@@ -16,12 +16,12 @@ import { updateNameDatabase } from './updateNameDatabase.ts'
 
 type NameDatabase = Kysely<{ project: ProjectMapping }>
 
-/** How long after a failure the newest database is asked for again, in milliseconds. */
+/** Delay after a failed update before the next attempt, in ms. */
 const RETRY_DELAY = 5 * 60_000
 
 @ExposeServiceKey(ProjectMappingServiceKey)
 export class ProjectMappingService extends AbstractService implements ProjectMappingServiceMethods {
-  /** The database of the language that was asked for last. Those of others stay open for who still reads them. */
+  /** Database of the latest requested language. Databases of other languages stay open, as they may still be in use. */
   #current?: { locale: string; database: NameDatabase; inode: number; checkAgainAt: number }
 
   constructor(
@@ -46,13 +46,13 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
 
   async lookupBatch(modrinthIds: string[], curseforgeIds: number[]) {
     const { sql } = await import('kysely')
-    // One parameter for each list, as SQLite takes no more than some thousands. The column may hold the ids as numbers or as texts.
+    // Each list is one parameter, as SQLite limits their number. The column may contain the ids as numbers or as text.
     const isIn = (column: string, ids: (string | number)[]) =>
       sql<boolean>`${sql.ref(column)} in (select value from json_each(${JSON.stringify([...ids, ...ids.map(String)])}))`
     return this.#find((query) => query.where(({ or }) => or([isIn('modrinthId', modrinthIds), isIn('curseforgeId', curseforgeIds)])))
   }
 
-  /** The database of the user's language, or nothing when there is none. */
+  /** Opens the database for the user's language. Undefined if there is none. */
   async ensureDatabase(): Promise<NameDatabase | undefined> {
     const locale = this.settings.locale.toLowerCase() || 'en'
     return this.mutex.of('project-mapping').runExclusive(async () => {
@@ -78,7 +78,7 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
     })
   }
 
-  /** Without a network, or an address to ask, the file that is there serves. */
+  /** Updates the database. If that fails, or this build has no update server, the local file is used. */
   async #update(locale: string): Promise<{ served: string; isChecked: boolean }> {
     const local = (await exists(this.#getPath(locale))) ? locale : 'en'
     if (!FILE_STORAGE) return { served: local, isChecked: true }

@@ -8,9 +8,9 @@ import { FILE_STORAGE, FILE_STORAGE_MIRRORS } from '../../network/services.ts'
 const unpack = promisify(gunzip)
 
 /**
- * Gets the newest database of a language, or the English one for a language that has none, unless it is there already.
- * @param getPath gives the place of a language's file
- * @returns the language whose file serves
+ * Downloads the latest database of a language, or the English one if the language has none. An up-to-date file is kept.
+ * @param getPath returns the path for the database of a language
+ * @returns language of the database to use
  */
 export async function updateNameDatabase(send: typeof fetch, locale: string, isInsideRegion: boolean, getPath: (locale: string) => string): Promise<string> {
   const own = await fetchDigest(send, locale)
@@ -39,7 +39,7 @@ export async function updateNameDatabase(send: typeof fetch, locale: string, isI
 
 const getAddress = (locale: string) => `${FILE_STORAGE}/project-mapping/${locale}.sqlite`
 
-/** Nothing when there is no database of the language. Other pages than the digest's may come with any status. */
+/** Returns the digest of a language's database. Undefined if there is none. The server may answer with another page and any status. */
 async function fetchDigest(send: typeof fetch, locale: string): Promise<string | undefined> {
   const response = await send(`${getAddress(locale)}.sha256`)
   const text = response.ok ? (await response.text()).trim() : ''

@@ -48,7 +48,7 @@ test('a manifest lists what belongs to the instance, with where it can be downlo
   await resources.updateMetadata([{ hash: sha1, metadata: {} }])
   const service = await app.registry.getOrCreate(InstanceManifestService)
 
-  // Amounts of earlier times.
+  // These amounts of memory are stored, but not used any more.
   await instances.editInstance({ instancePath: path, assignMemory: 'auto', minMemory: 8192, maxMemory: 8192 })
   const { files, name, minMemory, maxMemory } = await service.getInstanceManifest({ path, hashes: ['sha1', 'md5'] })
   expect([name, minMemory, maxMemory]).toEqual(['Pack', undefined, undefined])

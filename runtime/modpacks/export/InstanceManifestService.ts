@@ -27,24 +27,24 @@ import { discover } from './discoverFiles.ts'
 import { getOwnMemory } from './getOwnMemory.ts'
 import { EXPORT_RECORD } from './server/earlierExport.ts'
 
-/** More would keep the windows waiting, and be there no sooner. */
+/** Number of files whose digests are computed at once. More would block the windows without being faster. */
 const FILES_AT_ONCE = 200
 
 const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
 
-/** What the launcher itself notes there. It names folders of this machine. */
+/** Whether a file is one of the launcher's own records, which contain paths of this machine. */
 const isRecord = (path: string) => /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json|friend-mods\.json)$/.test(path)
 
 const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
 
-/** What lies in an instance without belonging to it, or could only run on this system. */
+/** Whether to leave out a file that does not belong to the instance, or only works on this operating system. */
 const isForeign = (path: string, stats: Stats) =>
   isSystemFile(path) ||
   isGameFile(path) ||
   isRecord(path) ||
   (path === 'server' && stats.isDirectory()) ||
   path.startsWith('.backups') ||
-  // Earlier versions of the launcher kept an icon and a record beside each pack.
+  // Earlier versions of the launcher stored an icon and a record next to each pack.
   /^(resourcepacks|shaderpacks)\/[^/]*\.(json|png)$/.test(path) ||
   /\.(dll|so|exe)$/.test(path)
 
@@ -69,7 +69,7 @@ export class InstanceManifestService extends AbstractService implements Instance
     const { resources, worker, curseforge, modrinth, logger } = this
     const getPath = (file: InstanceFile) => join(options.path, file.path)
 
-    // Nobody follows this task: it only lets its steps be what they are elsewhere.
+    // This task is not shown anywhere. It only allows `ResolveInstanceFileTask` to run as its step.
     const files = await task('getInstanceManifest', async function () {
       const discovered = await discover(options.path, logger, isForeign)
       const files = discovered.map(([file]) => file)
@@ -94,7 +94,7 @@ export class InstanceManifestService extends AbstractService implements Instance
     const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path) || path === EXPORT_RECORD
     const server = join(options.path, 'server')
     const files = await discover(server, this.logger, isLeftOut)
-    // The server gets the settings of the mods with its first start, but may be given away before.
+    // Mods' settings are linked into the server's folder at its first start. Until then, they are taken from the instance.
     const isLacking = await Promise.all(SETTINGS_FOLDERS.map((name) => missing(join(server, name))))
     const lacking = SETTINGS_FOLDERS.filter((_, index) => isLacking[index])
     files.push(...(await discover(options.path, this.logger, (path) => isSystemFile(path) || !lacking.includes(path.split('/')[0]!))))

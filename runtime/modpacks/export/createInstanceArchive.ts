@@ -9,7 +9,7 @@ import type { MinecraftFolder } from '../../game/versions/MinecraftFolder.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { addGameFile } from './addGameFile.ts'
 
-/** An archive with an instance and all that the game needs to run elsewhere. */
+/** Creates an archive with an instance, and the game's files that it needs on another machine. */
 export async function createInstanceArchive(
   folder: MinecraftFolder,
   version: ResolvedVersion,
@@ -20,7 +20,7 @@ export async function createInstanceArchive(
     const index = getAssetIndex(folder, version)
     const { objects }: { objects: Record<string, { hash: string }> } = JSON.parse(await readFile(index, 'utf8'))
     task.addFile(index, `assets/indexes/${version.assets}.json`)
-    // Several sounds may share one file.
+    // Several asset names may have the same content, and so the same file.
     for (const hash of new Set(Object.values(objects).map((object) => object.hash))) {
       task.addFile(folder.getAsset(hash), `assets/objects/${hash.slice(0, 2)}/${hash}`)
     }

@@ -5,10 +5,10 @@ import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { DiscoveredFile } from './discoverFiles.ts'
 
-/** Markets know archives alone. To read the thousands of textures in an unpacked pack would tell nothing. */
+/** Whether a market may know the file. Markets only have archives, so the many files of an unpacked pack are not read. */
 const isKnownToMarkets = (path: string) => isContentFile(path) && /\.(jar|zip|litemod)(\.disabled)?$/i.test(path)
 
-/** Writes into the records of mods and packs what the index knows of them. Answers with those whose address it lacks. */
+/** Adds ids and download URLs from the resource index to mods and packs. Returns the files for which the index has no URL. */
 export async function decorateInstanceFiles(
   discovered: DiscoveredFile[],
   getPath: (file: InstanceFile) => string,

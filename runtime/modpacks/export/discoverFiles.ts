@@ -7,15 +7,15 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import { handleOnlyNotFound } from '../../files/presence.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 
-/** Of each folder. Thousands of questions to the file system at once would keep the windows waiting. */
+/** Number of files in each folder that are read at once. Thousands of parallel file operations would block the windows. */
 const FILES_AT_ONCE = 16
 
-/** A file, and what the file system says of it. */
+/** A file, with its data from the file system. */
 export type DiscoveredFile = [file: InstanceFile, stats: Stats]
 
 /**
- * Lists the files of a folder at any depth. What cannot be read is left out, such as the lock of a world that is being played.
- * @param isLeftOut is asked about files and folders by their paths in the folder, with "/" on every system
+ * Lists the files of a folder at any depth. Files that cannot be read are skipped, such as the lock of a running world.
+ * @param isLeftOut called for each file and folder, with its path relative to `folder`. The path contains "/" on every system
  */
 export async function discover(
   folder: string,
@@ -24,7 +24,7 @@ export async function discover(
 ): Promise<DiscoveredFile[]> {
   const files: DiscoveredFile[] = []
 
-  /** @param parents the real paths of the folders that this one lies in */
+  /** @param parents real paths of all parent folders */
   async function visit(path: string, parents: string[]): Promise<void> {
     if (basename(path) === SESSION_LOCK) return
     const stats = await stat(path).catch(handleOnlyNotFound)
@@ -34,7 +34,7 @@ export async function discover(
     if (!stats.isDirectory()) return void files.push([{ path: name, size: stats.size, hashes: {} }, stats])
 
     const real = await realpath(path)
-    // A link that leads back to a folder above it would never end.
+    // A link to one of its parent folders would cause an endless loop.
     if (parents.includes(real)) return
     const names = (await readdir(path).catch(handleOnlyNotFound)) ?? []
     const visitChild = (child: string) =>

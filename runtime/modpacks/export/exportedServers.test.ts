@@ -46,12 +46,12 @@ test.each([
   const target = createTestFolder()
   const vmOptions = ['-Dacts=chat:${jndi:x}']
   await new FSInstanceExporter(app, root, target, async () => {}).exportInstance({ version, gameDirectory: createTestFolder(), nogui: true, vmOptions }, [])
-  // Nothing of the launcher's own may help.
+  // Without the launcher's libraries, the server can only use its own.
   renameSync(folder.libraries, join(root, 'away'))
   const [program, ...args] = isWindows ? ['cmd', '/c', join(target, 'server.bat')] : [join(target, 'server.sh')]
   const { stdout } = await promisify(execFile)(program!, args, { cwd: '/' })
   expect(readGameReport(stdout)).toMatchObject({ brand, arguments: expect.arrayContaining(['nogui']) })
-  // Newer versions look up nothing by themselves.
+  // Newer versions evaluate no "${…}" in log lines.
   if (game === '1.12.2') expect(stdout).toContain('<Robin> ${jndi:x}')
   expect(readFileSync(join(target, 'server.bat'), 'utf8')).not.toMatch(/\.jar:/)
 })

@@ -88,7 +88,7 @@ test('a server that goes on elsewhere gets what is new here, and keeps its world
   expect(read('world/level.dat')).toBe('played there')
   expect(listFiles(desktop)).toContain('mods/mine.txt')
 
-  // The player has taken it back from there.
+  // The user has copied the world back to the instance.
   writeFiles(game, { 'server/world/level.dat': 'played there' })
   utimesSync(join(game, 'server/world/level.dat'), 1, 1)
   await exportFiles(['world/level.dat'])
@@ -117,7 +117,7 @@ test('nothing of an export that broke off, another world or an old mod stays, bu
   writeFiles(folder, Object.fromEntries(theirs.map((name) => [name, 'theirs'])))
   rmSync(join(game, 'server/world'), { recursive: true })
   writeFiles(game, { 'server/world/level.dat': 'another', 'server/world/new.mca': '', 'server/ops.json': '["mine too"]' })
-  // Written anew, but not changed.
+  // The file has a new time, but the same content.
   utimesSync(join(game, 'server/config/a'), 1, 1)
   await exportFiles('world/new.mca', ...others)
   expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar', 'ranks/data.json'])
@@ -179,7 +179,7 @@ test.runIf(canLinkFolders)('games keep the mods and the world to which a server 
   await expect(exportFiles(folder, 'world/level.dat')).rejects.toMatchObject({ name: 'ServerWorldPlayedError' })
   expect(readFileSync(join(game, 'saves/One/level.dat'), 'utf8')).toBe('level')
 
-  // The server that the launcher runs has the very files of the games.
+  // Files in the instance's own server are hard links to those of instances.
   writeFiles(game, { 'server/server.properties': '' })
   linkSync(join(game, 'server/mods/a.jar'), join(folder, 'a of another game.jar'))
   await exportFiles(join(game, 'server'), 'mods/a.jar')
@@ -233,7 +233,7 @@ test.runIf(hasSftpServer)('an upload goes on where it was cut off, and sends not
   await upload()
   expect(traffic.received).toBeLessThan(5000)
 
-  // While one is paused, the other machine ends the connection.
+  // While the upload is paused, the other machine closes the connection.
   rmSync(join(folder, 'big'))
   const paused = upload()
   await vi.waitFor(() => expect(traffic.received).toBeGreaterThan(1e6), { interval: 1 })

@@ -7,7 +7,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 
 type Range = [first: number, last?: number]
 
-/** CurseForge's categories, by the folder that their files belong into. */
+/** Ids of CurseForge's categories, by the folder in which their files are installed. */
 const CATEGORIES: Record<string, Range[]> = {
   resourcepacks: [[12], [393, 405], [4465], [5193], [5244], [6945, 6953]],
   mods: [
@@ -24,7 +24,7 @@ function getFolder(file: CurseforgeFile, project: CurseforgeMod | undefined): st
   return known ?? (isMod ? 'mods' : 'resourcepacks')
 }
 
-/** Asks for records by their ids. CurseForge refuses a whole list for one id that it does not like, so lists are halved. */
+/** Requests records by id. CurseForge rejects a whole list for one invalid id, so lists are halved to isolate it. */
 async function fetchByIds<Item>(fetch: (ids: number[]) => Promise<Item[]>, ids: number[]): Promise<Item[]> {
   if (ids.length === 0) return []
   try {
@@ -42,8 +42,8 @@ export const getCurseforgeFiles = (client: CurseforgeV1Client, ids: number[]) =>
 const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getMods(some), ids)
 
 /**
- * The files that a manifest lists, in its order. What CurseForge no longer has comes without an address, under the name of
- * its project: so the player is told what the game lacks.
+ * Returns the files of a manifest, in its order. A file that CurseForge no longer has gets no download URL, and the name of its
+ * project, so that the user sees what is missing.
  */
 export async function resolveCurseforgeFiles(
   client: CurseforgeV1Client,

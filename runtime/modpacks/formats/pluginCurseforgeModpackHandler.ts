@@ -8,7 +8,7 @@ import { resolveCurseforgeFiles } from './curseforgeFiles.ts'
 import { getPathBelow, readJsonManifest } from './readManifest.ts'
 import { registerModpackHandler } from './registerModpackHandler.ts'
 
-/** The game's number at CurseForge. */
+/** Id of Minecraft at CurseForge. */
 const MINECRAFT = 432
 
 export function pluginCurseforgeModpackHandler(app: LauncherApp) {
@@ -16,7 +16,7 @@ export function pluginCurseforgeModpackHandler(app: LauncherApp) {
   const handler: ModpackHandler<CurseforgeModpackManifest> = {
     async readManifest(zip, entries) {
       const manifest = await readJsonManifest<CurseforgeModpackManifest>(zip, entries, 'manifest.json')
-      // Other archives have a file of this name too.
+      // Other archives may also contain a file "manifest.json".
       return manifest?.minecraft ? manifest : undefined
     },
     resolveInstanceOptions: getInstanceConfigFromCurseforgeModpack,

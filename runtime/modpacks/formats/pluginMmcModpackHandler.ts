@@ -12,7 +12,7 @@ export function pluginMmcModpackHandler(app: LauncherApp) {
       const json = await readJsonManifest<MMCModpackManifest['json']>(zip, entries, 'mmc-pack.json')
       if (!json) return undefined
       const settings = entries.get('instance.cfg')
-      // A pack without its settings can still be played; it only lacks a name.
+      // Without its settings, the modpack can still be installed. Only its name is missing.
       const text = settings ? await readManifestText(zip, settings).catch(() => '') : ''
       return { json, cfg: parseCFG(text) }
     },

@@ -2,10 +2,10 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import { readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import type { ArchiveEntries } from '../ModpackHandler.ts'
 
-/** The largest manifests of real modpacks have some hundred kilobytes. One that unpacks to gigabytes would end the launcher. */
+/** Maximum size of a manifest, in bytes. Real ones have up to some hundred kilobytes. A larger one could exhaust the memory. */
 const MAX_MANIFEST_SIZE = 8 * 1024 * 1024
 
-/** The text of a manifest. Editors on Windows begin theirs with a mark. */
+/** Reads the text of a manifest. Removes the byte order mark that some editors on Windows write. */
 export async function readManifestText(zip: ZipFile, entry: Entry): Promise<string> {
   if (entry.uncompressedSize > MAX_MANIFEST_SIZE) {
     throw new InternalError('ModpackManifestTooLargeError', `${entry.fileName} has ${entry.uncompressedSize} bytes: too many for a manifest.`)
@@ -13,10 +13,10 @@ export async function readManifestText(zip: ZipFile, entry: Entry): Promise<stri
   return (await readEntry(zip, entry)).toString('utf8').replace(/^\ufeff/, '')
 }
 
-/** All formats list their files under one name, if they list any. */
+/** Whether `files` of a manifest is a list of objects, or missing. All formats use this name. */
 const isFileList = (files: unknown = []) => Array.isArray(files) && files.every((file) => typeof file === 'object' && file)
 
-/** Reads the manifest of that name at the root of the archive. */
+/** Reads a JSON manifest from the root of the archive. Undefined if there is none. */
 export async function readJsonManifest<Manifest>(zip: ZipFile, entries: ArchiveEntries, name: string): Promise<Manifest | undefined> {
   const entry = entries.get(name)
   if (!entry) return undefined
@@ -30,5 +30,5 @@ export async function readJsonManifest<Manifest>(zip: ZipFile, entries: ArchiveE
   }
 }
 
-/** What is left of a name without its prefix; nothing when it has another, or only that. */
+/** Removes a prefix from a path. Undefined if the path does not begin with it, or contains nothing else. */
 export const getPathBelow = (name: string, prefix: string) => (name.startsWith(prefix) && name.slice(prefix.length)) || undefined

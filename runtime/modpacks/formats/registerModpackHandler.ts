@@ -2,7 +2,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import type { ModpackHandler, ModpackType } from '../ModpackHandler.ts'
 import { ModpackService } from '../ModpackService.ts'
 
-/** Lets the service read one more format, as soon as somebody needs it. The first that was registered is asked first. */
+/** Registers the handler of a format when `ModpackService` is created. Handlers are tried in the order of their registration. */
 export async function registerModpackHandler(app: LauncherApp, type: ModpackType, handler: ModpackHandler) {
   const service = await app.registry.get(ModpackService)
   service.registerHandler(type, handler)

@@ -21,30 +21,30 @@ import { PROFILE_LISTS } from './officialLauncher.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
 
-/** What games share is copied on its own. */
+/** Folders that all instances share. They are copied separately. */
 const SHARED_FOLDERS = ['libraries', 'assets', 'versions', 'java_versions', 'jre']
 
-/** In the folder of the game's own launcher: what belongs to the launcher, with its sign-ins, and what the game fetches or writes anew. */
+/** Matches folders of the official launcher with its own data and sign-ins, and with files that the game creates again. */
 const LAUNCHER_FOLDERS = /^(\..*|bin|runtime|launcher.*|webcache.*|EBWebView|PCL|natives.*|instances|logs|crash-reports|downloads|server-resource-packs)$/i
-/** Any other file there may hold a sign-in. */
+/** Matches the files that are copied from the official launcher's folder. Any other may contain a sign-in. */
 const GAME_FILES = /^(options.*\.txt|servers\.dat|hotbar\.nbt)$/
 
-/** What players link to where there is room, or to what all their games have. Other links may lead anywhere. */
+/** Matches entries that are copied even if they are links, as users often link these. Other links may lead anywhere. */
 const LINKED = /^(saves|mods|config|resourcepacks|texturepacks|shaderpacks|screenshots|options.*\.txt|servers\.dat)$/
-/** What lies in these may be links to files that several games share, or to worlds on another disk. */
+/** Folders whose entries may be links, to files that several instances share, or to worlds on another disk. */
 const LINK_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks', 'saves']
 
-/** Of a folder that games have together, those with a mod loader get these. */
+/** Folders that instances with a mod loader get from a game folder that several instances share. */
 const MOD_FOLDERS = ['mods', 'coremods', ...SETTINGS_FOLDERS]
-/** These suit all games that have the folder together. */
+/** Folders that all instances get from a shared game folder. */
 const COMMON_FOLDERS = ['resourcepacks', 'texturepacks', 'shaderpacks']
 
-/** What to copy, and where to. */
+/** Paths of a file or folder to copy, and of its copy. */
 type Part = [from: string, to: string]
 
-/** Copies the games of another launcher. */
+/** Imports the instances of another launcher. */
 export class ImportLauncherTask extends FileWork<ImportOutcome> {
-  /** The new games that have come out of a folder which others get their part of, too. */
+  /** Imported instances, by the game folder from which they were copied. Others may share this folder. */
   readonly #copies: { folder: string; path: string }[] = []
 
   constructor(
@@ -58,7 +58,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
     const reads = data.instances.flatMap(({ path, gameDirectory }) => [path, gameDirectory ?? path])
     super('setting.migrateFromOther', {}, { reads, adds: shared.map(({ place }) => place) }, async (next) => {
       for (const { folder, place } of shared) {
-        // The folder of a version may hold a whole game with its worlds, which comes on its own.
+        // The folder of a version may also contain a game's worlds, which are imported as an instance.
         const isOfVersion = (path: string) => folder !== versions || [path, dirname(path)].includes(folder) || /\.(jar|json)$/i.test(path)
         await this.#copy([[folder, place]], getPath(), next, isOfVersion)
       }
@@ -67,16 +67,16 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
     this.total = data.instances.length
   }
 
-  /** One after the other: together they would only fight for the disk. */
+  /** Imports one instance after another, as parallel copies would slow down the disk. */
   async #importGames(next: Next): Promise<ImportOutcome> {
     const outcome: ImportOutcome = { games: [], failed: [] }
     for (const instance of this.data.instances) {
-      // Another launcher has written it: it may be no text.
+      // Comes from another launcher's file, so it may not be a string.
       const name = String(instance.options.name ?? '').trim() || basename(instance.path)
       try {
         const path = await this.createInstance({ ...instance.options, name }, async (folder) => {
           await this.#fill(instance, folder, next)
-          // Who cancels while the last files are on their way wants the game as little.
+          // Throws if the user has cancelled during the last files, so that the instance is not created.
           await next()
         })
         outcome.games.push(path)
@@ -94,22 +94,22 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
 
   async #fill(instance: OtherInstance, target: string, next: Next) {
     const { path, gameDirectory, otherFolders = [] } = instance
-    // Where the game's folder lies inside, all else around it belongs to the launcher. And two worlds of one name would become one.
+    // Outside of a separate game folder, there are only files of the launcher. Besides, worlds with the same name would be mixed.
     const isAlone = !!gameDirectory && (isInside(path, gameDirectory) || (await hasOwnGame(path)))
     const folders: string[] = []
     for (const folder of new Set(isAlone ? [gameDirectory] : [gameDirectory ?? path, path])) if (await exists(folder)) folders.push(folder)
     const parts = (await Promise.all(folders.map((folder) => this.#listParts(instance, folder, target)))).flat()
-    // The games of this launcher may lie in the folder, too.
+    // This launcher's own data may be in the same folder.
     const others = [...otherFolders, this.getPath(), this.getPath('instances')]
     const isWanted = (path: string) => !others.some((folder) => isSamePath(folder, path))
     await this.#copy(parts, target, next, isWanted, (from) => this.#link(instance, from, target))
-    // What is not there is left out. That must not be because its disk has been pulled out.
+    // Missing files were skipped, so check that they are not missing because a disk was unplugged.
     for (const folder of folders) await requireFolder(folder)
-    // A profile that was never played has no folder yet, but lies among others.
+    // A profile that was never played has no folder yet, but its parent folder has to exist.
     await requireFolder(dirname(path))
   }
 
-  /** What the game gets of a folder. */
+  /** Lists the files and folders that an instance gets from a folder. */
   async #listParts(instance: OtherInstance, folder: string, target: string): Promise<Part[]> {
     const isLauncherFolder = (await Promise.all(PROFILE_LISTS.map((name) => exists(join(folder, name))))).includes(true)
     const names: string[] = []
@@ -119,7 +119,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
       if (entry.isSymbolicLink() && !LINKED.test(name)) continue
       if (folder !== instance.gameDirectory || this.#isShareOf(instance, name)) names.push(name)
     }
-    // The copy of a folder leaves out what is a link.
+    // Copying a folder skips links, so they are listed separately.
     for (const name of names.filter((name) => LINK_FOLDERS.includes(name))) {
       const parent = join(folder, name)
       for (const entry of (await isDirectory(parent)) ? await readdir(parent, { withFileTypes: true }) : []) {
@@ -131,21 +131,21 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
     return names.map((name) => [join(folder, name), join(target, name)])
   }
 
-  /** Whether a game gets this of the folder that it may have together with others. What only one of them can have goes to the first. */
+  /** Whether an instance gets an entry of its game folder. If several share the folder, the first gets what only one can have. */
   #isShareOf(instance: OtherInstance, name: string): boolean {
     const games = listSharing(this.data.instances, instance)
     if (MOD_FOLDERS.includes(name) && games.some(hasModLoader)) return hasModLoader(instance)
     return games[0] === instance || COMMON_FOLDERS.includes(name) || GAME_FILES.test(name)
   }
 
-  /** Gives the game the mod or pack that an earlier one has got from the same folder, so that it takes no more room. */
+  /** Links a mod or pack from an instance that was imported from the same folder, to save disk space. */
   async #link({ gameDirectory }: OtherInstance, from: string, target: string): Promise<boolean> {
     const name = gameDirectory ? relative(gameDirectory, from) : ''
     if (!isNeverWrittenTo(name.replaceAll(sep, '/'))) return false
     for (const { path } of this.#copies.filter(({ folder }) => folder === gameDirectory)) {
       const to = join(target, name)
       await makeFolder(dirname(to))
-      // The player may have taken it out there, and not every disk can have links.
+      // Fails if the user has deleted the file there, or if the disk does not support hard links.
       const isLinked = await link(join(path, name), to).then(
         () => true,
         () => false,
@@ -155,11 +155,11 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
     return false
   }
 
-  /** @param isThere tells of a file that the target need not get any more */
+  /** @param isThere returns whether the target has the file already */
   async #copy(parts: Part[], target: string, next: Next, isWanted: (path: string) => boolean, isThere = async (_path: string) => false) {
     const filter = async (path: string) => {
       await next()
-      // Windows lets nobody read it while the other launcher's game runs.
+      // Windows does not allow to read this file while the other launcher's game is running.
       return basename(path) !== SESSION_LOCK && isWanted(path)
     }
     const missing: MissingFile[][] = []
@@ -174,7 +174,7 @@ const hasModLoader = ({ options: { runtime = {} } }: OtherInstance) =>
 
 const isOfGame = async (folder: string, name: string) => ((await isDirectory(join(folder, name))) ? !LAUNCHER_FOLDERS.test(name) : GAME_FILES.test(name))
 
-/** The folder of a version also holds the version, and what launchers keep beside it. */
+/** Whether to skip an entry of a version's folder, as it belongs to the version itself or to a launcher. */
 const isLeftBehind = (name: string, folder: string) =>
   SHARED_FOLDERS.includes(name) ||
   ['launcher_', `${folder}-natives`].some((start) => name.startsWith(start)) ||

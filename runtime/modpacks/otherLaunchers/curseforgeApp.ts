@@ -5,13 +5,13 @@ import type { CurseforgeModpackManifest } from '#shared/modpacks/manifests'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { parseJson } from '../../files/parseJson.ts'
 
-/** `minecraftinstance.json` */
+/** Content of `minecraftinstance.json`. */
 interface CurseforgeInstance {
   name: string
-  /** Only what was made from a modpack has one. */
+  /** Only set if the instance was created from a modpack. */
   manifest?: CurseforgeModpackManifest | null
   gameVersion?: string
-  /** Named like "forge-47.1.0" or "fabric-0.15.11-1.20.1". The first years wrote its fields with capitals. */
+  /** Mod loader, such as "forge-47.1.0" or "fabric-0.15.11-1.20.1". Old versions of the app wrote its fields with capitals. */
   baseModLoader?: { name?: string; minecraftVersion?: string; Name?: string; MinecraftVersion?: string } | null
   customAuthor?: string
   lastPlayed?: string
@@ -31,18 +31,18 @@ export async function parseCurseforgeInstance(path: string): Promise<OtherInstan
       ...config,
       name: instance.name,
       author: instance.customAuthor || config.author,
-      // A game that was never played was last played in the year 1.
+      // The app writes the year 1 for an instance that was never played.
       lastPlayedDate: Math.max(0, Date.parse(instance.lastPlayed ?? '')) || undefined,
       assignMemory: instance.isMemoryOverride ? true : 'auto',
       minMemory: allocatedMemory ? Number(allocatedMemory) : undefined,
-      // Otherwise it would get no more than all games do.
+      // Without a maximum, the instance would use the global setting.
       maxMemory: instance.isMemoryOverride && allocatedMemory ? Number(allocatedMemory) : undefined,
       upstream: modId && fileId ? { type: 'curseforge-modpack', modId, fileId } : undefined,
     },
   }
 }
 
-/** Players also make games there that belong to no modpack. */
+/** Returns the manifest, or creates one if the instance does not come from a modpack. */
 function getManifest({ manifest, name, gameVersion, baseModLoader }: CurseforgeInstance): Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> {
   if (manifest) return manifest
   const version = gameVersion || baseModLoader?.minecraftVersion || baseModLoader?.MinecraftVersion

@@ -2,10 +2,10 @@ import { dirname, join } from 'node:path'
 import { exists } from '../../files/presence.ts'
 
 /**
- * Users pick a launcher's folder, the one with its games, or a game. They also pick one around it: the archive of a whole game
- * often has the launcher's folder inside.
- * @param content what the launcher's folder holds
- * @param names what that folder may be called
+ * Finds a launcher's folder from the path that the user has chosen: the folder itself, that of an instance, or one around it, as
+ * in the archive of a whole game.
+ * @param content name of a folder that the launcher's folder contains
+ * @param names possible names of the launcher's folder
  */
 export async function findRoot(path: string, content: string, names: string[] = []): Promise<string> {
   for (const folder of [path, dirname(path), dirname(dirname(path)), ...names.map((name) => join(path, name))]) {

@@ -7,7 +7,7 @@ import { discover } from '../export/discoverFiles.ts'
 import { addModrinthSources } from './modrinthApp.ts'
 import { findGameFolder } from './multiMC.ts'
 
-/** The files of one game of another launcher, each with itself as the place to get it from. */
+/** Lists the files of another launcher's instance. Each has its own path as the download URL. */
 export async function listInstanceFiles(path: string, type: OtherLauncher, logger: Logger): Promise<InstanceFile[]> {
   const folder = (type === 'mmc' && (await findGameFolder(path))) || path
   const files = (await discover(folder, logger)).map(([file]) => ({

@@ -11,7 +11,7 @@ import { exists } from '../../files/presence.ts'
 import { loadSqlite } from '../../resources/database/loadSqlite.ts'
 import { findRoot } from './findRoot.ts'
 
-/** `profile.json` */
+/** Content of `profile.json`, in which old versions of the app stored a profile. */
 interface ModrinthProfile {
   metadata: {
     name: string
@@ -21,13 +21,13 @@ interface ModrinthProfile {
     loader_version?: { id: string }
     linked_data?: { project_id: string; version_id: string }
   }
-  /** By the files' paths. */
+  /** Installed projects, by the path of their file. */
   projects?: Record<string, { sha512?: string; metadata?: { project?: { id: string }; version?: ModrinthVersion | string } }>
 }
 
 const LOADERS: Record<string, string> = { forge: 'forge', fabric: 'fabricLoader', quilt: 'quiltLoader', neoforge: 'neoForged' }
 
-/** Where the app keeps its data. Newer versions have another folder, and take over what was in the one before. */
+/** Returns the app's data folder. Newer versions use another one, and import the data of the old one. */
 export async function findModrinthApp(host: Pick<DesktopHost, 'getPath'>): Promise<string> {
   const appData = host.getPath('appData')
   const folder = process.platform === 'linux' ? process.env.XDG_DATA_HOME || join(host.getPath('home'), '.local/share') : appData
@@ -35,7 +35,7 @@ export async function findModrinthApp(host: Pick<DesktopHost, 'getPath'>): Promi
   return (await exists(current)) ? current : join(appData, 'com.modrinth.theseus')
 }
 
-/** The folder with the profiles. Players can move them to another disk; the database stays behind, and says where they are. */
+/** Returns the folder that contains `profiles`. If it was moved to another disk, its path is in the app's database. */
 export async function findModrinthRoot(path: string): Promise<string> {
   const root = await findRoot(path, 'profiles')
   const moved = await readMovedFolder(root)
@@ -44,7 +44,7 @@ export async function findModrinthRoot(path: string): Promise<string> {
 
 const readMovedFolder = async (app: string) => (await readRow(app, 'select custom_dir from settings'))?.custom_dir
 
-/** A row of the database in which newer versions of the app keep all they know. */
+/** Reads a row from the database in which newer versions of the app store all data. */
 async function readRow(app: string, query: string, ...values: string[]): Promise<Record<string, string | null> | undefined> {
   const file = join(app, 'app.db')
   if (!(await exists(file))) return undefined
@@ -56,17 +56,17 @@ async function readRow(app: string, query: string, ...values: string[]): Promise
       database.close()
     }
   } catch {
-    // Versions of the app differ in what they have there.
+    // The tables differ between versions of the app.
     return undefined
   }
 }
 
-/** @param app where the app of this machine has its database, which may tell of profiles elsewhere */
+/** @param app data folder of the app on this machine. Its database also describes profiles in another folder */
 async function readProfile(path: string, app?: string): Promise<ModrinthProfile> {
   const root = dirname(dirname(path))
   const moved = app && (await readMovedFolder(app))
   const stored = await readStoredProfile(moved && isSamePath(moved, root) ? app : root, basename(path))
-  // Files from before the database may still lie there.
+  // Old profiles may still have this file.
   return stored ?? parseJson(await readFile(join(path, 'profile.json'), 'utf8'))
 }
 
@@ -99,7 +99,7 @@ export async function parseModrinthInstance(path: string, app?: string): Promise
   }
 }
 
-/** Adds to the files of a profile where Modrinth offers them. */
+/** Adds the download URLs from Modrinth to the files of a profile. */
 export async function addModrinthSources(path: string, files: InstanceFile[]): Promise<InstanceFile[]> {
   const { projects = {} } = await readProfile(path)
   return files

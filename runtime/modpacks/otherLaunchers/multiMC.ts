@@ -9,12 +9,12 @@ import { exists, isDirectory } from '../../files/presence.ts'
 import { findRoot } from './findRoot.ts'
 import { parseServerAddress } from './parseServerAddress.ts'
 
-/** The settings of an instance. */
+/** File with the settings of an instance. */
 const SETTINGS = 'instance.cfg'
 
 export const detectMMCRoot = (path: string) => findRoot(path, 'instances')
 
-/** Where the launcher keeps its instances. Its settings can name a folder on another disk, which players may also have chosen itself. */
+/** Returns the folders with the instances. The launcher's settings may name one, or the user may have chosen it directly. */
 export async function findInstanceFolders(root: string): Promise<string[]> {
   const names = await readdir(root)
   const settings = await Promise.all(names.filter((name) => name.endsWith('.cfg')).map((name) => readFile(join(root, name), 'utf8').catch(() => '')))
@@ -28,7 +28,7 @@ export async function findInstanceFolders(root: string): Promise<string[]> {
   return [areGames.includes(true) ? parent : join(root, 'instances')]
 }
 
-/** The game's own files lie one folder deeper than the settings of an instance. */
+/** Returns the game folder of an instance, which is a subfolder. */
 export async function findGameFolder(path: string): Promise<string | undefined> {
   for (const name of ['.minecraft', 'minecraft']) {
     if (await isDirectory(join(path, name))) return join(path, name)
@@ -36,7 +36,7 @@ export async function findGameFolder(path: string): Promise<string | undefined> 
   return undefined
 }
 
-/** The settings of an instance do not name all of its loaders the way modpacks do. */
+/** Ids of the components in `mmc-pack.json`. They differ from those in modpacks. */
 const COMPONENTS = {
   minecraft: ['net.minecraft'],
   forge: ['net.minecraftforge'],
@@ -50,7 +50,7 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
   const settings = parseCFG(await readFile(join(path, SETTINGS), 'utf8'))
   const pack: MMCModpackManifest['json'] = parseJson(await readFile(join(path, 'mmc-pack.json'), 'utf8'))
   const getNumber = (key: string) => (settings[key] ? Number.parseInt(settings[key]) : undefined)
-  /** Whether the game has it for itself. Otherwise it is what that launcher has found on its machine, or a value of earlier times. */
+  /** Whether the instance has its own value for these settings. Otherwise, it is an old value, or that of all instances. */
   const isOwn = (group: string) => settings[`Override${group}`] !== 'false'
   const [width, height] = isOwn('Window') ? [getNumber('MinecraftWinWidth'), getNumber('MinecraftWinHeight')] : []
   const getVersion = (uids: string[]) => pack.components.find(({ uid }) => uids.includes(uid))?.version ?? ''
@@ -72,7 +72,7 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
       description: settings.notes,
       vmOptions: settings.JvmArgs && isOwn('JavaArgs') ? splitWords(settings.JvmArgs) : undefined,
       lastPlayedDate: getNumber('lastLaunchTime'),
-      // In seconds, unlike the time above.
+      // This time is in seconds, the others are in ms.
       playtime: (getNumber('totalTimePlayed') ?? 0) * 1000,
       resolution: width && height ? { width, height, fullscreen: false } : undefined,
       ...(pack.formatVersion === 1 && { runtime }),

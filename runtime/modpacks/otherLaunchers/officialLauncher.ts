@@ -12,10 +12,10 @@ import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parsePCLInstance } from './pcl.ts'
 
-/** Where the launcher keeps its profiles. The one from Microsoft's store has a list of its own. */
+/** Files with the launcher's profiles. The version from Microsoft's store has its own file. */
 export const PROFILE_LISTS = ['launcher_profiles.json', 'launcher_profiles_microsoft_store.json']
 
-/** A profile in one of these lists. */
+/** An entry in one of these files. */
 interface LauncherProfile {
   name?: string
   type?: string
@@ -32,14 +32,14 @@ export type FoundGames = Pick<OtherLauncherData, 'instances' | 'unreadable'>
 type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLatestSnapshot'>
 
 /**
- * The games of a folder like that of the game's own launcher: its profiles, then the versions that no profile uses. Most have
- * their worlds and mods in that folder, together with all others. Some have a folder of their own.
+ * Reads the games in a folder of the official launcher, or of one with the same structure: its profiles, and versions without a
+ * profile. Most share the worlds and mods in this folder. Some have their own game folder.
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<FoundGames> {
   const profiles = await readProfiles(root)
   const versionIds = await readdir(join(root, 'versions'))
   const unused = new Set(profiles.length > 0 ? versionIds : await listTopVersions(root, versionIds))
-  /** The names of those that may not be read, by their folders. */
+  /** Names of games that may be unreadable, by the path of their folder. */
   const names = new Map(versionIds.map((id) => [join(root, 'versions', id), id]))
   const read = await Promise.all(
     profiles.filter(isPlayed).map(async (profile): Promise<OtherInstance[]> => {
@@ -50,7 +50,7 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
     }),
   )
   const games = read.flat()
-  // The profile has its worlds elsewhere. Those beside its version are of another game.
+  // If a profile has its own game folder, the worlds in its version's folder belong to another game.
   const isListed = (folder: string) => games.some(({ gameDirectory }) => isSamePath(gameDirectory!, folder))
   for (const { path } of games) if (!isListed(path) && (await hasOwnGame(path))) unused.add(basename(path))
 
@@ -66,10 +66,10 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
   return { instances, unreadable }
 }
 
-/** Another launcher adds a profile for installers of mod loaders, which want one. Nobody plays it. */
+/** Whether a profile is a real one. The launcher PCL adds one only for installers of mod loaders, which require it. */
 const isPlayed = ({ name, type }: LauncherProfile) => !(name === 'PCL' && type === 'latest-release')
 
-/** The versions as games, the one that probably ran last first. */
+/** Reads versions as games. The latest changed one comes first, as it was probably played last. */
 async function readVersions(root: string, ids: string[]): Promise<OtherInstance[]> {
   const read = await Promise.all(
     ids.map(async (id) => {
@@ -86,7 +86,7 @@ async function readVersions(root: string, ids: string[]): Promise<OtherInstance[
     .map(({ game }) => game)
 }
 
-/** An archive with a whole game has the version that is played, and those that it is built on. They count where they have worlds, too. */
+/** Returns the versions to import from an archive without profiles: those with worlds, or from which no other inherits. */
 async function listTopVersions(root: string, ids: string[]): Promise<string[]> {
   const listBases = async (id: string) => (await Version.parse(root, id)).inheritances.filter((each) => each !== id)
   const bases = await Promise.all(ids.map((id) => listBases(id).catch(() => [])))
@@ -94,7 +94,7 @@ async function listTopVersions(root: string, ids: string[]): Promise<string[]> {
   return ids.filter((id, index) => arePlayed[index] || !bases.flat().includes(id))
 }
 
-/** The profiles of all lists, the one that was used last first. A game that was unpacked from an archive has no list. */
+/** Reads the profiles of both files. The latest used one comes first. An archive with a whole game has no such files. */
 async function readProfiles(root: string): Promise<LauncherProfile[]> {
   const read = await Promise.allSettled(PROFILE_LISTS.map((name) => readProfileList(join(root, name))))
   const lists = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))
@@ -102,7 +102,7 @@ async function readProfiles(root: string): Promise<LauncherProfile[]> {
   const damage = failures.find((error) => !isSystemError(error, ENOENT_ERROR))
   if (lists.length === 0 && damage) throw damage
   const profiles = lists.flat().sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))
-  // Whoever has both launchers has most games in both lists.
+  // If both launchers are installed, most games are in both files.
   const isRepeated = (profile: LauncherProfile, earlier: LauncherProfile) =>
     isSameGame(profile, earlier) && !lists.some((list) => list.includes(profile) && list.includes(earlier))
   return profiles.filter((profile, index) => !profiles.slice(0, index).some((earlier) => isRepeated(profile, earlier)))
@@ -116,25 +116,25 @@ async function readProfileList(path: string): Promise<LauncherProfile[]> {
 const isSameGame = (one: LauncherProfile, other: LauncherProfile) =>
   (['type', 'name', 'lastVersionId', 'gameDir'] as const).every((field) => (one[field] ?? '') === (other[field] ?? ''))
 
-/** Whether it tells where its game lies. One that does not must not keep the others from being read. */
+/** Whether the fields have the right types. An invalid profile must not prevent the import of the others. */
 const isReadable = (profile: LauncherProfile | null): profile is LauncherProfile =>
   !!profile && [profile.gameDir, profile.lastUsed].every((value) => typeof (value ?? '') === 'string')
 
-/** The launcher's folder may come from another machine, and a game that lay in it is still there. */
+/** Finds a profile's game folder. If the launcher's folder was copied from another machine, the stored path is outdated. */
 async function findGameDirectory(root: string, path: string): Promise<string> {
   if (await exists(path)) return path
-  // On macOS its name has no dot.
+  // On macOS, the folder's name is "minecraft", without a dot.
   const [, inside] = /.*[\\/]\.?minecraft(?=$|[\\/])(.*)/i.exec(path) ?? []
   const moved = inside === undefined ? path : join(root, ...inside.split(/[\\/]/))
   return (await exists(moved)) ? moved : path
 }
 
-/** @param unused the names of versions that no profile has taken so far */
+/** @param unused versions without a profile. The version of this profile is removed */
 async function parseProfile(root: string, profile: LauncherProfile, newest: NewestVersions, unused: Set<string>): Promise<OtherInstance> {
   const { type = 'custom', javaDir = '', javaArgs, icon, lastVersionId = '' } = profile
   const isFolder = !!javaDir && (await isDirectory(javaDir))
   const java = isFolder ? join(javaDir, process.platform === 'win32' ? 'java.exe' : 'java') : javaDir
-  // Most are the names of that launcher's own pictures.
+  // Other icons are names of the launcher's own pictures.
   const options = { java, icon: /^data:/.test(icon ?? '') ? icon : undefined, vmOptions: javaArgs ? splitWords(javaArgs) : [] }
 
   const wanted = type === 'custom' ? lastVersionId : type
@@ -152,6 +152,6 @@ async function parseProfile(root: string, profile: LauncherProfile, newest: Newe
 
 async function readRuntime(root: string, id: string) {
   const { minecraft, forge, fabric, quilt, optifine, labyMod, neoForged } = getResolvedVersionHeader(await Version.parse(root, id))
-  // Some versions of Forge have that of the game around them, which lists of them leave out.
+  // Some versions of Forge also contain the game's version, which lists of Forge versions do not.
   return { minecraft, forge: getBareVersion(forge, minecraft), fabricLoader: fabric, quiltLoader: quilt, optifine, labyMod, neoForged }
 }

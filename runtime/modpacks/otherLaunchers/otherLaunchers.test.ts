@@ -25,7 +25,7 @@ async function start() {
   const service = await app.registry.getOrCreate(InstanceIOService)
   return {
     ...{ app, instances, service, getPath, tasks },
-    /** Takes over everything, and gives the new instances with their files. */
+    /** Imports all games, and returns the new instances with their files. */
     async importAll(folder: string, type: OtherLauncher) {
       const data = await service.parseLauncherData(folder, type)
       expect(await service.importLauncherData(data)).toMatchObject({ failed: [] })
@@ -37,14 +37,14 @@ async function start() {
 }
 
 const json = (value: object) => JSON.stringify(value)
-/** With the mark that some editors put in front. */
+/** JSON with a byte order mark, as some editors write it. */
 const markedJson = (value: object) => `\ufeff${json(value)}`
 const version = (id: string, more = {}) => ({
   [`versions/${id}/${id}.json`]: markedJson({ id, mainClass: 'Main', libraries: [], ...more }),
   [`versions/${id}/${id}.jar`]: id,
 })
 
-/** Files as these launchers have written them over the years. */
+/** Files in the formats that different versions of these launchers have written. */
 const SAMPLES = join(import.meta.dirname, 'samples')
 
 test.for([
@@ -124,7 +124,7 @@ test('games that have one folder together all get what suits them, and the one p
   const copies = new Set(modded.map(({ path }) => statSync(join(path, 'mods/bees.jar')).ino))
   if (canLink) expect(copies.size, 'mods take no more room for each game').toBe(1)
 
-  // Who takes only some gets the worlds with the one of these that was played last, and nothing of the others.
+  // A selected game gets the common worlds if it was played last of the selection, but nothing of games that were not selected.
   const some = await importSome((name) => ['Minecraft', 'forge'].includes(name))
   expect(some.files).toEqual({ Minecraft: sort(common, worlds), forge: sort(common, mods) })
 })

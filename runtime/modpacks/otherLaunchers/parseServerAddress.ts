@@ -1,6 +1,6 @@
 import type { GameServerAddress } from '#shared/instances/Instance'
 
-/** Reads "host" or "host:port". */
+/** Parses "host" or "host:port". */
 export function parseServerAddress(address: string | undefined): GameServerAddress | undefined {
   if (!address) return undefined
   const [host = '', port = ''] = address.split(':')

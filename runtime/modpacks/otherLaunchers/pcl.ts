@@ -7,7 +7,7 @@ import { parseServerAddress } from './parseServerAddress.ts'
 
 type Options = OtherInstance['options']
 
-/** That launcher stores memory as the step of a slider. */
+/** Converts the position of PCL's memory slider to the minimum memory, in MiB. */
 export function getRamFromPCLRamRange(step: number): number {
   if (step <= 12) return (3 + step) * 10
   if (step <= 25) return (3 + step + (step - 12) * 5) * 10
@@ -15,7 +15,7 @@ export function getRamFromPCLRamRange(step: number): number {
   return (160 + (step - 33) * 20) * 10
 }
 
-/** What the step stands for there: the most that the game may take, in megabytes. */
+/** Converts the position of the slider to the maximum memory, in MB. */
 function getMaximum(step: number): number {
   if (step <= 12) return 300 + step * 100
   if (step <= 25) return 1500 + (step - 12) * 500
@@ -31,7 +31,7 @@ const RUNTIME_KEYS = {
   quiltLoader: 'VersionQuilt',
 } as const
 
-/** Adds what the launcher PCL keeps about a version beside it, if it does. */
+/** Adds PCL's settings for a version to the options, if there are any. */
 export async function parsePCLInstance(versionFolder: string, options: Options): Promise<Options> {
   const text = await readFile(join(versionFolder, 'PCL/Setup.ini'), 'utf8').catch(() => undefined)
   if (text === undefined) return options
@@ -49,7 +49,7 @@ export async function parsePCLInstance(versionFolder: string, options: Options):
     ...options,
     runtime: { ...options.runtime, ...Object.fromEntries(versions) },
     ...(settings.VersionRamType && { assignMemory }),
-    // Who has never moved the slider has no step.
+    // The position is only stored if the user has moved the slider.
     ...(settings.VersionRamType &&
       settings.VersionRamCustom && { minMemory: Math.max(LEAST_MEMORY, getRamFromPCLRamRange(step)), maxMemory: getMaximum(step) }),
     ...(icon && { icon }),
@@ -60,7 +60,7 @@ export async function parsePCLInstance(versionFolder: string, options: Options):
   }
 }
 
-/** It runs before the game, in its folder. That launcher has names for this folder. */
+/** Replaces PCL's variables for the game's folder, in which the command runs. */
 const getCommand = (command: string) => command.replaceAll(/\{(verpath|verindie)\}/g, '.')
 
 async function readPicture(path: string): Promise<string | undefined> {

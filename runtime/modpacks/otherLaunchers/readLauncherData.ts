@@ -11,12 +11,12 @@ import { findModrinthRoot, parseModrinthInstance } from './modrinthApp.ts'
 import { detectMMCRoot, findGameFolder, findInstanceFolders, parseMultiMCInstance } from './multiMC.ts'
 import { parseVanillaInstance, type FoundGames } from './officialLauncher.ts'
 
-/** Where a launcher keeps its games, and what these share. */
+/** Describes the folders of a launcher. */
 interface Layout {
   findRoot(path: string): Promise<string>
-  /** The folders with its games. */
+  /** Returns the folders that contain the instances. */
   findGames(root: string): Promise<string[]> | string[]
-  /** @param modrinthApp where the app of this machine keeps its data */
+  /** @param modrinthApp data folder of the Modrinth app on this machine */
   parse(path: string, modrinthApp: string): Promise<OtherInstance>
   folders: Partial<OtherLauncherFolders>
 }
@@ -46,7 +46,7 @@ const LAYOUTS: Record<Exclude<OtherLauncher, 'vanilla'>, Layout> = {
 
 const OFFICIAL_FOLDERS: OtherLauncherFolders = { assets: 'assets', libraries: 'libraries', versions: 'versions', jre: 'jre' }
 
-/** Reads which games another launcher has. Those that cannot be read are left out, and named if they have been played. */
+/** Reads the games of another launcher. Unreadable ones are skipped, and reported by name if they have worlds or mods. */
 export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService, modrinthApp: string): Promise<OtherLauncherData> {
   const layout = type === 'vanilla' ? undefined : LAYOUTS[type]
   const root = await (layout?.findRoot(path) ?? findRoot(path, 'versions', ROOT_NAMES))

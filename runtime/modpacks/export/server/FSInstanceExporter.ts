@@ -11,17 +11,17 @@ import { replaceFile } from '../../../files/replaceFile.ts'
 import { getFileState } from './earlierExport.ts'
 import { InstanceExporter } from './InstanceExporter.ts'
 
-/** How many files are written at once. */
+/** Number of files that are written at once. */
 const CONCURRENCY = 4
 
-/** Writes a server into a folder of this machine. */
+/** Exports a server to a folder of this machine. */
 export class FSInstanceExporter extends InstanceExporter {
   readonly #limit = pLimit(CONCURRENCY)
   #writes: Promise<void>[] = []
   #progress = 0
   #total = 0
 
-  /** @param next is called before each file, and ends the export by failing */
+  /** @param next called before each file. Throws to cancel the export */
   constructor(
     app: LauncherApp,
     dataRoot: string,
@@ -40,24 +40,24 @@ export class FSInstanceExporter extends InstanceExporter {
     const copy = async (path: string) => {
       const { size, atime, mtime } = await looking
       await copyFile(from, path)
-      // By its time, the next export knows the file again. Not every disk lets it be set.
+      // The next export recognises an unchanged file by its time. Some disks do not allow to set it.
       await utimes(path, atime, mtime).catch(() => {})
       this.#progress += size
       this.onProgress(size, this.#progress, this.#total)
     }
-    // The file that is there may be one that games have, too.
+    // The file is replaced, not overwritten: it may be a hard link to a file of an instance.
     this.#write(to, (path) => replaceBy(path, copy))
   }
 
   protected override emitFile(path: string, content: string) {
-    // On a full disk, the last one stays.
+    // The file is replaced as a whole, so that the old one stays if the disk is full.
     this.#write(path, (target) => replaceFile(target, content, { mode: 0o755 }))
   }
 
   protected override async end() {
     const writes = this.#writes
     this.#writes = []
-    // Nothing may go on writing after a failure was told.
+    // Wait for all writes before an error is thrown, so that none continues after that.
     await Promise.allSettled(writes)
     await Promise.all(writes)
   }

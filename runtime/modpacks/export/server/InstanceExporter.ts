@@ -29,20 +29,20 @@ import {
 } from './earlierExport.ts'
 import { createStartScripts } from './startScripts.ts'
 
-/** How many files are looked at at once. */
+/** Number of files that are checked at once. */
 const CONCURRENCY = 64
 
-/** In bytes. Larger files are no settings, and would take long to read. */
+/** Maximum size of a settings file whose content is compared, in bytes. Larger files are no settings. */
 const MAX_SETTINGS = 1024 * 1024
 
 const getTopFolder = (path: string) => path.split('/')[0]!
 
-/** By it, the next export knows whether a world was played, so it must not be there before the rest. */
+/** Whether a file is a world's level.dat. It is copied last, as the next export detects a played world by it. */
 const isLevel = (path: string) => path.endsWith('/level.dat')
 
-/** Turns an instance into the folder of a server that runs by itself, wherever that folder is. */
+/** Exports an instance as a server that runs without the launcher. Subclasses write it to a folder or to another machine. */
 export abstract class InstanceExporter {
-  /** @param chunk the bytes that have just been written */
+  /** @param chunk number of bytes written since the last call */
   onProgress: (chunk: number, progress: number, total: number) => void = () => {}
 
   readonly #folder: MinecraftFolder
@@ -54,17 +54,17 @@ export abstract class InstanceExporter {
     this.#folder = new MinecraftFolder(dataRoot)
   }
 
-  /** @param to the path in the server's folder, as everywhere here */
+  /** @param to path relative to the server's folder, as in all these methods */
   protected abstract copyFile(from: string, to: string): void
   protected abstract emitFile(path: string, content: string): void
-  /** Completes when everything is there that was asked for until now. */
+  /** Resolves when all files are written that were requested so far. */
   protected abstract end(): Promise<void>
-  /** How a file is in the server's folder; nothing when there is none. */
+  /** Returns size and time of a file in the server's folder. Undefined if it does not exist. */
   protected abstract look(path: string): Promise<FileState | undefined>
   protected abstract read(path: string): Promise<Buffer | undefined>
   protected abstract remove(path: string): Promise<void>
 
-  /** Whether a folder of the server is a link to what may belong to somebody else. */
+  /** Whether a folder of the server is a link, and its content may belong to an instance. */
   protected async isBorrowed(_folder: string): Promise<boolean> {
     return false
   }
@@ -72,7 +72,7 @@ export abstract class InstanceExporter {
   async exportInstance(request: LaunchRequest, files: InstanceFile[]): Promise<void> {
     const [versions, launcher] = await Promise.all([this.app.registry.getOrCreate(VersionService), this.app.registry.getOrCreate(LaunchService)])
     const version = await versions.resolveServerVersion(request.version)
-    // Java and what stands before it, such as a tool for the graphics, are those of this machine.
+    // Java's path, and a program in front of it, such as a profiler, are only valid on this machine.
     const options = await launcher.generateServerOptions('', { ...request, java: 'java', prependCommand: undefined }, version)
 
     const chosen = files.map(({ path }) => path)
@@ -88,7 +88,7 @@ export abstract class InstanceExporter {
     const gone = await findGone(request.gameDirectory, earlier, current)
     const decisions = await limit.map([...paths, ...gone], async (path) => {
       const [kind, given, here] = [getFileKind(path, worlds), earlier[path], current[path]]
-      // On another machine, it would take long to look for thousands of new files, or into those that are to stay.
+      // The server's folder may be on a slow connection, so only files are checked that may have changed there.
       const known = isUnchanged(here, given) ? [] : [given, here]
       const there = given || kind === 'serverSetting' ? await this.#lookInto(path, ...known) : undefined
       return { path, decision: decide(kind, { given, here, there }) }
@@ -96,7 +96,7 @@ export abstract class InstanceExporter {
     const needed = decisions.filter(({ decision }) => decision === 'give').map(({ path }) => path)
     const old = decisions.filter(({ decision }) => decision === 'remove').map(({ path }) => path)
     const first = needed.filter((path) => !isLevel(path))
-    // An export that ends half-way leaves files as well, which the next one has to know.
+    // Before copying, all new files are marked in the record, so that the next export recognises them if this one is interrupted.
     this.emitFile(EXPORT_RECORD, JSON.stringify({ ...earlier, ...Object.fromEntries(first.map((path) => [path, ON_ITS_WAY])) }))
     await this.end()
 
@@ -106,7 +106,7 @@ export abstract class InstanceExporter {
     await this.end()
     await limit.map(old, async (path) => (await this.look(path)) && this.remove(path))
     for (const path of needed.filter(isLevel)) {
-      // Somebody may have played here since the export began.
+      // The world may have been played since the export began.
       current[path] = await readState(path)
       copy(path)
     }
@@ -124,7 +124,7 @@ export abstract class InstanceExporter {
     await this.end()
   }
 
-  /** What an earlier export has put there, and nothing behind a link: players lead a server to the worlds and mods of their games. */
+  /** Files of earlier exports. Linked folders are ignored, as users link worlds and mods of instances into servers. */
   async #readRecord(): Promise<ExportRecord> {
     const entries = Object.entries(parseRecord(await this.read(EXPORT_RECORD)))
     const folders = [...new Set(entries.map(([path]) => getTopFolder(path)))]
@@ -144,7 +144,7 @@ export abstract class InstanceExporter {
     if (jar) this.copyFile(folder.getLibraryByPath(jar), PROGRAM)
   }
 
-  /** Under the settings that it had before, the server may run a world of another name than the one that it gets. */
+  /** Selects the exported world, if the server's old settings name another one. */
   async #chooseWorld(name: string) {
     const text = String((await this.read(SERVER_PROPERTIES)) ?? '')
     if (!text || (parseProperties(text)['level-name'] || 'world') === name) return
@@ -152,8 +152,8 @@ export abstract class InstanceExporter {
   }
 
   /**
-   * How a file is there. Copies have other times, and programs write their settings anew with every start, as they were: then
-   * only the content tells whether it is one of those that are known.
+   * Returns the state of a file in the server's folder. Copies get a new time, and programs write unchanged settings again. So
+   * the digest is also compared, if the size matches one of the known states.
    */
   async #lookInto(path: string, ...known: (FileState | undefined)[]): Promise<FileState | undefined> {
     const state = await this.look(path)
@@ -163,7 +163,7 @@ export abstract class InstanceExporter {
   }
 }
 
-/** Gives nothing when the file has gone since it was chosen, as some of a running server do. Nobody wants to miss a mod or a world. */
+/** State of a file to be exported. Undefined if it was deleted meanwhile, but a missing mod or world is an error. */
 async function readFileState(path: string, source: string): Promise<FileState | undefined> {
   const isMod = getFileKind(path) === 'mod'
   const stats = await stat(source).catch((error) => (isMod || isLevel(path) ? Promise.reject(error) : handleOnlyNotFound(error)))
@@ -172,22 +172,22 @@ async function readFileState(path: string, source: string): Promise<FileState | 
   return isMod || state.size > MAX_SETTINGS ? state : { ...state, digest: await checksum(source, 'sha1') }
 }
 
-/** What an earlier export has put there and is no more in the game. */
+/** Returns the files of earlier exports that no longer exist in the instance. */
 async function findGone(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
-  // The server of the game may still have a mod that the game itself has no more.
+  // A deleted mod may still be in the folder of the instance's own server, so only the instance's mods count.
   const isGone = async (path: string) => missing(getFileKind(path) === 'mod' ? resolveInside(instancePath, path) : await findSource(instancePath, path))
-  // The server keeps the old version of a mod until it gets the new one: its world would lose the blocks of a missing mod.
+  // Without its new version, the server keeps an old mod: its world would otherwise lose the mod's blocks.
   const notExported = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`).filter((path) => !current[path])
   const identify = (path: string) => identifyMod({ path, hashes: {} })
   const isAwaited = (path: string) => getFileKind(path) === 'mod' && notExported.some((other) => isSameMod(identify(other), identify(path)))
-  // The record comes from outside.
+  // The record comes from the server's folder, so its paths may contain a path traversal.
   const others = Object.keys(earlier).filter((path) => !current[path] && !path.split(/[\\/]/).includes('..'))
   const gone: string[] = []
   for (const path of others) if (!isAwaited(path) && (await isGone(path))) gone.push(path)
   return gone
 }
 
-/** A mod may have come to the game since the server's last start, and one that never ran here has no settings of its own. */
+/** Path of a file to be exported. Newer mods, and settings that the server lacks, are in the instance, all others in its server. */
 async function findSource(instancePath: string, path: string): Promise<string> {
   const own = resolveInside(join(instancePath, 'server'), path)
   const shared = resolveInside(instancePath, path)

@@ -2,22 +2,22 @@ import type { Stats } from 'node:fs'
 import { dirname } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 
-/** Lies in every server that was given away: what the launcher has put there, for the next time. */
+/** File in every exported server. It lists the exported files for the next export. */
 export const EXPORT_RECORD = '.exported-files.json'
 
-/** A file as it was when it was given away. */
+/** State of a file at the time of an export. */
 export interface FileState {
   size: number
-  /** In seconds. */
+  /** Time of the last change, in seconds since 1970. */
   time: number
-  /** Many programs write their settings anew with every start, as they were. */
+  /** SHA-1. Many programs write unchanged settings again at every start, which changes the time. */
   digest?: string
 }
 export type ExportRecord = Record<string, FileState | undefined>
 
 export const getFileState = ({ size, mtimeMs }: Pick<Stats, 'size' | 'mtimeMs'>): FileState => ({ size, time: Math.floor(mtimeMs / 1000) })
 
-/** @param tolerance in seconds */
+/** @param tolerance accepted difference of the times, in seconds */
 export const isUnchanged = (one?: FileState, other?: FileState, tolerance = 0) =>
   !!one && !!other && one.size === other.size && (Math.abs(one.time - other.time) <= tolerance || (!!one.digest && one.digest === other.digest))
 
@@ -29,26 +29,26 @@ export function parseRecord(content: Buffer | undefined): ExportRecord {
   }
 }
 
-/** Some disks know only every other second. */
+/** Accepted difference between the times of a copy and its original, in seconds. Some disks only store even seconds. */
 const TOLERANCE = 2
 
-/** In the record, of a file that is on its way: whatever is there belongs to the launcher, but need not be whole. */
+/** State of a file that was not completely copied. Such a file may be replaced, whatever it contains. */
 export const ON_ITS_WAY: FileState = { size: -1, time: 0 }
 
-/** Every world has such a file, which changes whenever somebody plays. */
+/** Matches the file level.dat, which every world has. It changes whenever the world is played. */
 const WORLD = /^[^/]+\/level\.dat$/
 
-/** Whether a file is there no more as it was given away. */
+/** Whether a file in the server's folder differs from all known states. */
 export const isChangedThere = (there: FileState, ...known: (FileState | undefined)[]) => !known.some((state) => isUnchanged(there, state, TOLERANCE))
 
-/** Worlds by the names of their folders. One in which somebody has played there since stays as it is. */
+/** Worlds by the name of their folder. A world that was played on the server is not changed. */
 export type Worlds = Map<string, 'world' | 'playedWorld'>
 
 /**
- * Finds the worlds among the files. Fails when one would go over one in which others have played: together, they would be neither.
- * @param earlier what was given away last time
- * @param files what is given away now
- * @param look tells how a file is there
+ * Finds the worlds among the files. Throws if one would overwrite a world that was played on the server.
+ * @param earlier files of the last export
+ * @param files files of this export
+ * @param look returns the state of a file in the server's folder
  */
 export async function findWorlds(earlier: ExportRecord, files: ExportRecord, look: (path: string) => Promise<FileState | undefined>): Promise<Worlds> {
   const names = Object.keys(files)

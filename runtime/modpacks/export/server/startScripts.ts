@@ -3,32 +3,32 @@ import { generateArgumentsServer } from '../../../game/launch/generateArgumentsS
 
 const quoteForShell = (word: string) => (/^[\w@%+=:,./-]+$/.test(word) ? word : `'${word.replaceAll("'", "'\\''")}'`)
 
-/** A word is read twice: by the command interpreter, and then by Java. */
+/** Quotes a word for a batch file. It is parsed twice, by the command interpreter and by Java. */
 function quoteForBatch(word: string): string {
-  // "%" begins a variable, also inside quotes.
+  // "%" starts a variable, even between quotes.
   const text = word.replaceAll('%', '%%')
   if (/^[\w@%+=:,.\\/-]+$/.test(text)) return text
-  // To Java, a backslash means something only before a quote.
+  // Java treats a backslash as an escape character only before a quote.
   const quoted = `"${text.replace(/(\\*)("|$)/g, (_, slashes, quote) => slashes + slashes + (quote && '\\"'))}"`
-  // To the interpreter every quote counts, and behind one in the word "&" would begin another command.
+  // The interpreter also counts escaped quotes. After one within the word, "&" would start another command.
   return word.includes('"') ? quoted.replace(/["&|<>^()]/g, '^$&') : quoted
 }
 
-/** The lists of jars that Java gets from a mod loader are written for the system that installed it. */
+/** Mod loaders write lists of jars with the separator of the system on which they were installed. */
 const joinJars = ({ extraJVMArgs, ...options }: ServerLaunchOption, delimiter: string): ServerLaunchOption => ({
   ...options,
   extraJVMArgs: extraJVMArgs?.map((word) => word.replace(/[:;](?=libraries\/)/g, delimiter)),
 })
 
-/** The scripts that start a server. They go to their own folder first, so it does not matter from where they are called. */
+/** Creates the scripts that start a server. They change to their own folder first, so they can be called from anywhere. */
 export function createStartScripts(options: ServerLaunchOption): Record<'server.bat' | 'server.sh', string> {
   const windows = generateArgumentsServer(joinJars(options, ';'), ';', '\\')
   const others = generateArgumentsServer(joinJars(options, ':'), ':', '/')
   const line = windows.map(quoteForBatch).join(' ')
-  // The file is written in UTF-8, and would be read in the console's code page.
+  // The script is written in UTF-8, but Windows reads it in the console's code page.
   const codePage = /[^ -~]/.test(line) ? 'chcp 65001 >nul\r\n' : ''
   return {
-    // Other than "cd", it also leads to the folders of other machines. A window that closes at once takes along why.
+    // Unlike `cd`, `pushd` supports network paths. `pause` keeps the window open after an error, so that the user can read it.
     'server.bat': `@echo off\r\npushd "%~dp0"\r\n${codePage}${line}\r\nif errorlevel 1 pause\r\npopd\r\n`,
     'server.sh': `#!/bin/sh\ncd "$(dirname "$0")" || exit 1\nexec ${others.map(quoteForShell).join(' ')}\n`,
   }

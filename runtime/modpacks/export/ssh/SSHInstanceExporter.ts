@@ -9,13 +9,13 @@ import { InstanceExporter } from '../server/InstanceExporter.ts'
 
 type QueueItem = { to: string } & ({ from: string } | { content: string })
 
-/** More transfers at once would only take memory. */
+/** Number of parallel transfers. More would only use more memory. */
 const CONCURRENCY = 64
 
-/** Four times the usual size, for a quarter of the messages. Servers that take no more get it in parts. */
+/** Larger chunks than the default of 32 KB need fewer messages. If a server accepts less, it gets each chunk in parts. */
 const CHUNKS = { chunkSize: 128 * 1024, concurrency: 16 }
 
-/** Writes a server into a folder of another machine, and passes over what is there already. */
+/** Exports a server to a folder of another machine. Files that are there already are not uploaded again. */
 export class SSHInstanceExporter extends InstanceExporter {
   #queue: QueueItem[] = []
   #progress = 0
@@ -61,7 +61,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     return this.#call((done) => this.sftp.unlink(this.#getRemotePath(path), done))
   }
 
-  /** What is known of a remote file; nothing when there is none. */
+  /** Returns size and time of a remote file. Undefined if it does not exist. */
   stat(path: string): Promise<Stats | undefined> {
     return new Promise((resolve) => this.sftp.stat(path, (error, stats) => resolve(error ? undefined : stats)))
   }
@@ -79,7 +79,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     await this.#call((done) => this.sftp.fastPut(localPath, remotePath, { step, ...CHUNKS }, done)).catch((cause) => {
       throw new AnyError('UploadError', `Fail to upload ${localPath} to ${remotePath}: ${(cause as Error).message}`, { cause })
     })
-    // Only a whole file gets its time, by which the next upload knows that it is whole.
+    // Set after the upload, as the next upload recognises a complete file by its time.
     const time = Math.floor(mtimeMs / 1000)
     await this.#call((done) => this.sftp.utimes(remotePath, time, time, done))
   }
@@ -98,7 +98,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     return new Promise((resolve) => this.sftp.readFile(remotePath, (error, data) => resolve(error ? undefined : data)))
   }
 
-  /** Parents come first. Many rented servers let nobody run a command that would do it at once. */
+  /** Creates folders, parents first. This is done one by one, as many rented servers do not allow commands such as `mkdir -p`. */
   async #makeFolders(folders: string[]) {
     const all = new Set<string>()
     for (let folder of folders) {
@@ -120,7 +120,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     return new Promise((resolve, reject) => run((error) => (error ? reject(error) : resolve())))
   }
 
-  /** Everybody writes "~" for the home folder. Only a shell knows it, but relative paths begin there. */
+  /** Replaces "~", which only a shell understands. Relative paths start in the home folder, too. */
   #getRemotePath(path: string) {
     return posix.join(this.remoteFolder.replace(/^~(?=[\\/]|$)/, '.').replaceAll('\\', '/'), path.replaceAll('\\', '/'))
   }

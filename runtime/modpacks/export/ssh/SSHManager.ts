@@ -10,22 +10,22 @@ import { requireKnownHost } from './knownHosts.ts'
 
 type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 'username' | 'credentials'>
 
-/** The levels of the errors that say that nobody answers. */
+/** Levels of errors that mean that the machine does not answer. */
 const NO_ANSWER = ['client-socket', 'client-timeout']
 
 /**
- * How often a machine is asked whether it is still there, in milliseconds. Once it has missed three answers, it is not. Each
- * question waits behind two megabytes of an upload, which takes a slow line most of a minute.
+ * Interval of keepalive messages, in ms. After three missing answers, the connection is closed. During an upload, each message
+ * waits behind 2 MB of data, which can take almost a minute on a slow connection.
  */
 const KEEPALIVE_INTERVAL = 30_000
 
 interface Connection {
-  /** Missing once it has ended. */
+  /** Undefined when the connection has ended. */
   client?: Promise<Client>
   users: number
 }
 
-/** Keeps the connections to other machines. Those who want the same account of the same machine share one. */
+/** Manages SSH connections. Uploads to the same account on the same machine share one. */
 export class SSHManager {
   readonly #connections = new Map<string, Connection>()
 
@@ -35,7 +35,7 @@ export class SSHManager {
     })
   }
 
-  /** Whoever opened a connection closes it, also after a failure. */
+  /** Returns a connection. Each call needs a call of `close`, even after an error. */
   open(target: SSHTarget): Promise<Client> {
     const key = getKey(target)
     const connection: Connection = this.#connections.get(key) ?? { users: 0 }
@@ -44,7 +44,7 @@ export class SSHManager {
     return this.#getClient(target, connection)
   }
 
-  /** Ends the connection once nobody uses it any more. */
+  /** Closes the connection when no upload uses it any more. */
   close(target: SSHTarget) {
     const connection = this.#connections.get(getKey(target))
     if (!connection || --connection.users > 0) return
@@ -52,13 +52,13 @@ export class SSHManager {
     connection.client?.then((client) => client.end()).catch(() => {})
   }
 
-  /** A channel for files, for those who have opened the connection. They end it. */
+  /** Opens a channel for files. Needs a call of `open` before. The caller has to end the channel. */
   async openSFTP(target: SSHTarget): Promise<SFTPWrapper> {
     const client = await this.#getClient(target, this.#connections.get(getKey(target))!)
     return new Promise((resolve, reject) => client.sftp((error, sftp) => (error ? reject(error) : resolve(sftp))))
   }
 
-  /** Connects anew when the connection has ended, as most do while an upload is paused for long. */
+  /** Returns the client, and connects again if the connection has ended. Most do so during a long pause. */
   #getClient(target: SSHTarget, connection: Connection): Promise<Client> {
     if (connection.client) return connection.client
     const forget = () => void (connection.client === client && (connection.client = undefined))
@@ -72,23 +72,23 @@ export class SSHManager {
     const key = privateKey ? await readFile(privateKey) : undefined
     const { default: ssh } = await import('ssh2')
     const parsed = key && ssh.utils.parseKey(key, passphrase)
-    // The key wants another passphrase, or is none. To the user, that is a refusal.
+    // The key's passphrase is wrong, or the file is no key. The user sees this as a failed sign-in.
     if (parsed instanceof Error) throw Object.assign(parsed, { level: 'client-authentication' })
     const client = new ssh.Client()
     const file = join(this.app.appDataPath, 'known_hosts')
     return new Promise((resolve, reject) => {
       let refusal: unknown
       client.on('ready', () => {
-        // Every small file takes several short messages, and each would wait for the answer to the last.
+        // Small files need several short messages, which Nagle's algorithm would delay.
         client.setNoDelay(true)
         resolve(client)
       })
-      // Many machines ask for the password in this way alone. What is shown as it is typed is something else.
+      // Many machines ask for the password this way only. Questions whose answer is shown while typing are not for the password.
       client.on('keyboard-interactive', (_name, _instructions, _language, questions, answer) =>
         answer(questions.map(({ echo }) => (echo ? '' : (password ?? '')))),
       )
       client.on('error', (error) => {
-        // Pages say it in the user's language.
+        // Pages show this address in a translated message.
         if (NO_ANSWER.includes(error.level ?? '')) Object.assign(error, { unreachable: `ssh://${host}` })
         reject(refusal ?? error)
       })

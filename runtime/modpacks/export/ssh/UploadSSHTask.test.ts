@@ -20,7 +20,7 @@ test.runIf(hasSftpServer)('an upload pauses although the line is dead', async ()
   const task = new UploadSSHTask(
     () => manager.openSFTP(target),
     (channel) => {
-      // The other machine reads nothing from now on.
+      // From now on, the other machine does not read any data.
       ;(clients[0] as unknown as { _sock: NodeJS.ReadStream })._sock.pause()
       return new Promise((resolve) => channel.fastPut(join(folder, 'world'), join(folder, 'copy'), () => resolve()))
     },

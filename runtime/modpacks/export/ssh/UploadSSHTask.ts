@@ -4,10 +4,10 @@ import { AbortableTask } from '../../../core/tasks/AbortableTask.ts'
 import { CancelledError } from '../../../core/tasks/BaseTask.ts'
 import type { InstanceExporter } from '../server/InstanceExporter.ts'
 
-/** How long the other machine may take to close the channel, in milliseconds. On a dead line, it never does. */
+/** Time for the other machine to close the channel, in ms. On a broken connection, it never does. */
 const CLOSE_PATIENCE = 3000
 
-/** Uploads a server. After a pause it begins anew, and passes over what is there. */
+/** Uploads a server. After a pause, it starts again, and skips files that are there already. */
 export class UploadSSHTask extends AbortableTask<void> {
   #channel?: SFTPWrapper
   #isStopped = false
@@ -24,14 +24,14 @@ export class UploadSSHTask extends AbortableTask<void> {
   protected override async process() {
     this.#isStopped = false
     const channel = (this.#channel = await this.openSFTP())
-    // An upload that waits for an answer would wait for ever once the line is cut.
+    // Without this, an upload would wait forever for an answer after the connection was closed.
     const closed = new Promise<never>((_resolve, reject) => {
       this.#giveUp = () => reject(new AnyError('UploadError', 'The connection was closed before everything was uploaded. Another try goes on from there.'))
       channel.on('close', this.#giveUp)
     })
     closed.catch(() => {})
     try {
-      // Nobody could end it while it was opening.
+      // The task may have been cancelled or paused while the channel was being opened.
       if (this.#isStopped) throw new CancelledError()
       const onProgress: InstanceExporter['onProgress'] = (chunk, progress, total) => {
         this.progress = progress

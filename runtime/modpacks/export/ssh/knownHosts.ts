@@ -4,16 +4,16 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { handleOnlyNotFound } from '../../../files/presence.ts'
 
-/** As OpenSSH writes it: a port other than the usual one belongs to the name. */
+/** Host name in the format of OpenSSH, which includes any port other than 22. */
 const getHostName = (host: string, port: number) => (port === 22 ? host : `[${host}]:${port}`)
 
-/** The key begins with the length and the name of its type. */
+/** Returns the type of a key, which is stored at its beginning, after its length. */
 const getKeyType = (key: Buffer) => key.toString('latin1', 4, 4 + key.readUInt32BE(0))
 
 /**
- * Remembers the key of a host at the first contact. Fails when the host has another one later: somebody may have put
- * themselves between the user and their server.
- * @param file in the form of OpenSSH's own
+ * Stores the key of a host at the first connection. Throws if the key is different later, as this may be a man-in-the-middle
+ * attack.
+ * @param file path of a file in the format of OpenSSH's known_hosts
  */
 export async function requireKnownHost(file: string, host: string, port: number, key: Buffer): Promise<void> {
   const name = getHostName(host, port)
