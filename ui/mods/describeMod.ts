@@ -2,7 +2,7 @@ import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { BuiltinImages } from '../kit/BuiltinImages.ts'
 
-/** What the list says of a mod. */
+/** Id and texts of a mod in the list. */
 export function describeMod({ modId, name, icon, authors, description, modrinth, curseforge }: ModFile) {
   if (modId === 'OptiFine') return optifine
   return {
@@ -14,7 +14,7 @@ export function describeMod({ modId, name, icon, authors, description, modrinth,
   }
 }
 
-/** All its versions call themselves differently, and none has an icon. No market has it. */
+/** Each version of OptiFine names itself differently, and none has an icon. No market has it. */
 export const optifine = {
   id: 'OptiFine',
   icon: BuiltinImages.optifine,

@@ -3,7 +3,7 @@ import type { ModFile } from '../instance/mods/ModFile.ts'
 
 export type ModSide = 'BOTH' | 'CLIENT' | 'SERVER' | ''
 
-/** Whether a mod is for the player's game, for a server, or for both; empty when it does not tell. */
+/** The side on which a mod runs; empty when its metadata do not tell. */
 export function getModSide({ fabric, quilt, forge, neoforge }: ModFile, loader: string): ModSide {
   const { environment } = [fabric].flat()[0] ?? {}
   if (environment === '*') return 'BOTH'
@@ -11,7 +11,7 @@ export function getModSide({ fabric, quilt, forge, neoforge }: ModFile, loader: 
   if (environment === 'server') return 'SERVER'
 
   if (loader === 'quilt' && quilt) {
-    // Both places are in use.
+    // Mods use either of these two fields.
     const minecraft = (quilt.minecraft ?? quilt.quilt_loader?.minecraft) as typeof quilt.minecraft
     if (minecraft?.environment === '*') return 'BOTH'
     if (minecraft?.environment === 'client') return 'CLIENT'

@@ -3,15 +3,15 @@ import type { ModFile } from '../instance/mods/ModFile.ts'
 import { keepOrder } from '../market/useSteadyList.ts'
 import type { ModGroupEntry } from './groups/modGroups.ts'
 
-/** What the list is narrowed to. */
+/** Filter for the list of installed mods. */
 export type ModFilter = 'disabledOnly' | 'incompatibleOnly' | 'unusedOnly' | 'dependenciesInstallOnly' | 'hasUpdateOnly'
 
 type Entry = ProjectEntry<ModFile>
 
-/** Stands above what has nothing for the game of the instance. */
+/** Title above the projects without a file for the instance's game. */
 export type UnsupportedTitle = 'unsupported'
 
-/** The rows of the mods page. The head of a group stays, whatever of its mods is shown. */
+/** Rows of installed mods. A group's row stays, even if the filter hides all its mods. */
 export function listMods(entries: (ModGroupEntry | Entry)[], collapsed: Record<string, boolean>, passes: (entry: Entry) => boolean): (ModGroupEntry | Entry)[] {
   return entries.flatMap((entry) => {
     if (!('projects' in entry)) return passes(entry) ? [entry] : []
@@ -21,17 +21,17 @@ export function listMods(entries: (ModGroupEntry | Entry)[], collapsed: Record<s
 
 export interface MarketMods {
   rows: (Entry | UnsupportedTitle)[]
-  /** The projects in their order. */
+  /** The projects in the order of the list. */
   entries: Entry[]
   answer: string
 }
 
 /**
- * The rows for what the markets offer. What is installed may stand first, as it was when they answered. From then on, all
- * stays where it is: whoever installs one project after the other has aimed at the next one already.
+ * Rows of the markets' results. Mods that were installed when the results arrived may be first. Afterwards no row moves, as the
+ * user may be about to click the next one.
  *
- * @param answer names what they have answered, for which game, and how it is shown
- * @param before what was listed last
+ * @param answer identifies the search, the instance and the view
+ * @param before the previous rows
  */
 export function listMarketMods(entries: Entry[], installedFirst: boolean, answer: string, before?: MarketMods): MarketMods {
   const isFirst = ({ installed }: Entry) => installedFirst && installed.length > 0

@@ -15,12 +15,12 @@ import { describeMod, optifine } from './describeMod.ts'
 
 const noMods: ModFile[] = []
 
-/** Finds the mods on the disk: those of the instance, and their copies in others. */
+/** Finds mods in the instance and in other ones. */
 export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersions>, mods: Ref<ModFile[]>, { keyword, modLoader }: SearchModel) {
   const { searchInstalled } = useService(InstanceModsServiceKey)
 
   const isOpen = ref(false)
-  /** A single letter is in the name of nearly every mod. */
+  /** Whether the keyword has more than one letter, which nearly every name contains. */
   const isTelling = computed(() => keyword.value.length > 1)
   const { answer, isPending } = useAnswer(
     () => (isOpen.value && isTelling.value && modLoader.value ? JSON.stringify([path.value, keyword.value, modLoader.value]) : ''),
@@ -37,10 +37,10 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
     const own = new Set(mods.value)
     return groupLocalFiles([...own, ...(answer.value ?? [])], describeMod, (mod) => own.has(mod))
   })
-  /** OptiFine is found by its name, even if nobody has a file of it: it can also be part of the version that starts. */
+  /** OptiFine is found by its name even without a file, as it can also be part of the instance's version. */
   const builtin = computed(() => (bigramSimilarity(keyword.value, 'optifine') > 0.5 ? [createLocalEntry<ModFile>(optifine)] : []))
   const instancesAll = computed(() => entries.value.filter(({ installed }) => installed.length > 0))
-  /** What the rows say, by the paths of the mods: their files may call themselves differently. */
+  /** Titles of the mods' rows, by the paths of their files, which may contain other names. */
   const titles = shallowRef<ReadonlyMap<string, string>>(new Map())
   const instances = computed(() => {
     const text = keyword.value.trim().toLowerCase().normalize()
@@ -51,10 +51,10 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   })
 
   return {
-    /** Those of the instance that fit the keyword. */
+    /** The instance's mods that match the keyword. */
     instances,
     instancesAll,
-    /** What fits the keyword in other instances. What this one has too is found in the markets, if they know it. */
+    /** Matching mods in other instances. Of mods that this instance has, too, only those that no market knows. */
     cached: computed(() => [
       ...entries.value.filter(
         ({ installed, files, modrinthProjectId, curseforgeProjectId }) =>
@@ -63,7 +63,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
       ...builtin.value,
     ]),
     loadingCached: isPending,
-    /** Looks into other instances for as long as the page that calls it is open. */
+    /** Searches in other instances while the calling page is open. */
     effect() {
       isOpen.value = true
       useMarketTitles(

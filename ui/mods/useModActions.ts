@@ -9,13 +9,13 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Long enough for the folder's watcher to see what has changed, in milliseconds. */
+/** Time, in ms, within which the folder's watcher usually reports a change. */
 const SEEN = 1500
 
 /**
- * What can be done with the mods of the selected instance. What fails is told.
+ * Actions for the mods of the selected instance. Errors are shown to the user.
  *
- * @param lacksLoader asks for a mod loader where the instance has none. Without one, the game would pass over a new mod.
+ * @param lacksLoader asks for a mod loader when the instance has none, as the game would ignore a new mod
  */
 export function useModActions(lacksLoader?: (mod: ModFile) => Promise<true | undefined>) {
   const { t } = useI18n()
@@ -27,27 +27,27 @@ export function useModActions(lacksLoader?: (mod: ModFile) => Promise<true | und
 
   async function follow(files: ModFile[], change: () => Promise<unknown>) {
     await watchAction(files.length === 1 ? files[0].fileName : t('mod.mods', files.length), change())
-    // Some network drives tell nobody of changes.
+    // Some network drives do not report changes.
     setTimeout(revalidate, SEEN)
   }
   const toOptions = (files: ModFile[]) => ({ path: path.value, files: files.map((file) => file.path) })
 
   return {
-    /** Brings in a file from elsewhere, such as another instance, in the place of others. */
+    /** Installs a file from elsewhere, such as another instance, and replaces old files by it. */
     install: (file: ModFile, replaced: ModFile[] = []) =>
       follow([file], async () => {
-        // One of the same name is gone by then.
+        // A file with the same name has been overwritten by then.
         const { known, own } = sortReplaced(replaced.filter(({ fileName }) => fileName !== file.fileName))
         const [added, deleted, switchedOff] = [[file], known, own].map(toOptions)
         if (await lacksLoader?.(file)) return
         const installed = await install(added)
         if (own.length) await removeOldVersions(uninstall, added.path, switchedOff.files, installed, disable)
         if (known.length) await removeOldVersions(uninstall, added.path, deleted.files, installed)
-        // It may be switched off where it comes from.
+        // The file may be disabled in the other instance.
         if (!file.enabled) await enable({ path: added.path, files: installed })
       }),
     uninstall: (files: ModFile[]) => follow(files, () => uninstall(toOptions(files))),
-    /** Another instance may have been selected since the new file was asked for. */
+    /** For an instance that may no longer be selected. */
     removeOld: (files: ModFile[], instancePath: string, successor: string) =>
       follow(files, () =>
         removeOldVersions(

@@ -8,13 +8,13 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Long enough to read what a large mod says of itself, in milliseconds. */
+/** Timeout, in ms, for reading the metadata of large mods. */
 const READ = 10_000
 
 /**
- * Takes mods that are dropped on the window.
+ * Installs mods that are dropped on the window.
  *
- * @param lacksLoader asks for a mod loader where the instance has none. Without one, the game would pass over the mods.
+ * @param lacksLoader asks for a mod loader when the instance has none, as the game would ignore the mods
  */
 export function useModDrop(lacksLoader: (mod: ModFile) => Promise<true | undefined>) {
   const { runtime } = injection(kInstance)

@@ -27,7 +27,7 @@ export function useModsSearch(
   const search = useProjectSearch<ModFile>(model, {
     found: local.instances,
     all: computed(() => [...local.cached.value, ...local.instancesAll.value]),
-    // What other instances have can be had without a market.
+    // Mods from other instances can be installed without a market.
     market: market && { ...market, results: computed(() => [...market.results.value, ...local.cached.value]) },
     sortKey: 'modSort',
   })

@@ -9,7 +9,7 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useModActions } from './useModActions.ts'
 
-/** What can be done with several mods at once. The list and its rows share which are picked. */
+/** Actions for several mods at once. The selection is shared with the list and its rows. */
 export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void, enable: (files: ModFile[]) => Promise<void>) {
   const { t } = useI18n()
   const { path } = injection(kInstance)
@@ -17,9 +17,9 @@ export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fil
 
   const selections = shallowRef<Selections>(new Map())
   provide(kSelections, selections)
-  // Another game may have mods of the same names.
+  // Another instance may have mods with the same ids.
   watch(path, () => (selections.value = new Map()))
-  /** Each mod once: both markets may have a row for it. */
+  /** Without duplicates: both markets may have a row for the same mod. */
   const selected = computed(() => {
     const picked = items.value.filter(({ id, installed }) => installed.length && selections.value.get(id))
     return [...new Map(picked.map((item) => [item.installed.map((file) => file.path).join(), item])).values()]

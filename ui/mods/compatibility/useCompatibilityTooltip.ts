@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
 import type { DependencyCheck } from '../../instance/mods/compatibility/checkDependencies.ts'
 
-/** Says what a mod needs, and what there is. */
+/** Tells the required and the installed version of a dependency. */
 export function useCompatibilityTooltip() {
   const { t } = useI18n()
   const getJudgement = ({ compatible }: DependencyCheck) =>

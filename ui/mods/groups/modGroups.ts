@@ -4,30 +4,30 @@ import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { sortLocalItems } from '../../content/search/sortLocalItems.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 
-/** The groups of an instance, by their names. */
+/** The groups of an instance, by name. */
 export type ModGroups = Record<string, ModGroup>
-/** For each group's name the ids of the mods that belong to it. */
+/** Ids of the mods in each group, by the group's name. */
 type GroupRules = Record<string, string[]>
 
-/** A group in the list, with the projects that are in it. */
+/** A group in the list, with its projects. */
 export interface ModGroupEntry {
   name: string
   projects: ProjectEntry<ModFile>[]
-  /** When the newest of its files was changed. */
+  /** Latest modification time of the group's files. */
   mtime: number
 }
 
-/** A mod keeps its group while it is disabled, and then has another name. */
+/** Groups contain the names of enabled files, as disabling a mod changes its file name. */
 export const getGroupedName = getPathWhenOn
 
 const getFile = ({ installed }: ProjectEntry<ModFile>) => installed.at(0)
 const getEntryName = (entry: ProjectEntry<ModFile>) => getGroupedName(getFile(entry)?.fileName ?? '')
 
-/** For each file in a group the name of the group. Where a file is in several, the last one counts. */
+/** The name of each file's group. If a file is in several, the last one counts. */
 export const getGroupOfFiles = (groups: ModGroups) =>
   new Map(Object.entries(groups).flatMap(([name, { files }]) => files.map((file) => [getGroupedName(file), name] as const)))
 
-/** Puts the projects into their groups. The other ones follow, or stand between them when the list is sorted. */
+/** Puts projects into their groups. Other projects follow, or are mixed with the groups by the sort order. */
 export function listGroups(
   items: ProjectEntry<ModFile>[],
   groupOfFiles: ReadonlyMap<string, string>,
@@ -50,7 +50,7 @@ export function listGroups(
   return sortLocalItems(sortBy, [...entries.values(), ...others])
 }
 
-/** Makes a group that is named after its files. They may stay in others too. */
+/** Adds a group that is named after its files. They also stay in their other groups. */
 export function addGroup(groups: ModGroups, fileNames: string[]): ModGroups {
   const files = fileNames.map(getGroupedName)
   return { ...groups, [files.join(',')]: { files, color: '' } }
@@ -58,14 +58,14 @@ export function addGroup(groups: ModGroups, fileNames: string[]): ModGroups {
 
 export const removeGroup = (groups: ModGroups, name: string): ModGroups => Object.fromEntries(Object.entries(groups).filter(([other]) => other !== name))
 
-/** Takes a file from the group that it is in to another. */
+/** Moves a file from its group to another one. */
 export function moveToGroup(groups: ModGroups, fileName: string, name: string): ModGroups {
   const file = getGroupedName(fileName)
   const others = withoutFiles(groups, new Set([file]))
   return { ...others, [name]: { ...others[name], files: [...others[name].files, file] } }
 }
 
-/** Puts new files into the groups of those that they are to replace. The old ones stay, as the user may keep them after all. */
+/** Adds new versions to the groups of the old ones. The old files stay there, as the user may still keep them. */
 export function addSuccessors(groups: ModGroups, changes: [oldName: string, newName: string][]): ModGroups {
   const groupOfFiles = getGroupOfFiles(groups)
   return changes.reduce((changed, [oldName, newName]) => {
@@ -79,13 +79,13 @@ const withoutFiles = (groups: ModGroups, removed: ReadonlySet<string>): ModGroup
     Object.entries(groups).map(([name, group]) => [name, { ...group, files: group.files.filter((file) => !removed.has(getGroupedName(file))) }]),
   )
 
-/** A group that gets the name of another joins it. */
+/** If the new name is that of another group, both are merged. */
 export function renameGroup(groups: ModGroups, oldName: string, newName: string): ModGroups {
   if (oldName === newName || !newName || !Object.hasOwn(groups, oldName)) return groups
   return mergeGroups(removeGroup(groups, oldName), { [newName]: groups[oldName] })
 }
 
-/** Adds what the second ones have to the first. */
+/** Adds the groups and files of `others` to `groups`. */
 export function mergeGroups(groups: ModGroups, others: ModGroups): ModGroups {
   const merged = new Map(Object.entries(groups))
   for (const [name, { color, files }] of Object.entries(others)) {
@@ -95,7 +95,7 @@ export function mergeGroups(groups: ModGroups, others: ModGroups): ModGroups {
   return Object.fromEntries(merged)
 }
 
-/** Adds the mods that are in groups here to the rules for all instances. */
+/** Adds the grouped mods of an instance to the rules for all instances. */
 export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string, string>, items: ProjectEntry<ModFile>[]): GroupRules {
   const collected = new Map(Object.entries(rules).map(([name, ids]) => [name, new Set(ids)]))
   for (const item of items) {
@@ -107,7 +107,10 @@ export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string
   return Object.fromEntries([...collected].map(([name, ids]) => [name, [...ids]]))
 }
 
-/** Puts the mods into the groups that the rules name. Those without a rule leave theirs, unless all would: then the rules are of other games. */
+/**
+ * Puts mods into the groups that the rules name. Mods without a rule leave their group, unless none has one: then the rules are for
+ * other games.
+ */
 export function applyRules(groups: ModGroups, rules: GroupRules, items: ProjectEntry<ModFile>[]): ModGroups {
   const groupOfIds = new Map(Object.entries(rules).flatMap(([name, ids]) => ids.map((id) => [id, name] as const)))
   const getRule = (item: ProjectEntry<ModFile>) => groupOfIds.get(getFile(item)?.modId ?? '')

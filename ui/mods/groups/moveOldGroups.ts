@@ -3,13 +3,14 @@ import { mergeGroups } from './modGroups.ts'
 
 const KEY = 'modsGrouping'
 
-/** The groups were once kept by the page: for each instance the groups' names by their files. */
+/** Groups in the page's storage: for each instance, the names of the groups by file. */
 type OldGroups = Record<string, Record<string, string>>
 
 /**
- * Hands over what an earlier version kept in the page's storage. An instance leaves it only once its groups are saved.
+ * Moves the groups that earlier versions have kept in the page's storage. Those of an instance are removed there once they are
+ * saved.
  *
- * @param read gives the groups that an instance has by now
+ * @param read returns the current groups of an instance
  */
 export async function moveOldGroups(
   storage: Storage,
@@ -24,7 +25,7 @@ export async function moveOldGroups(
     try {
       await save(path, groups.reduce(mergeGroups, await read(path)))
     } catch (error) {
-      // It may be gone for good, or its disk away for now. The others need not wait for it.
+      // The instance may be deleted, or its disk not connected. Continue with the others.
       console.warn(`Failed to hand over the mod groups of ${path}.`, error)
       continue
     }

@@ -2,7 +2,7 @@ import { InstanceModsGroupServiceKey } from '#shared/services/keys'
 import { useService } from '../../shell/services/useService.ts'
 import { addSuccessors } from './modGroups.ts'
 
-/** Groups hold names of files. This keeps a mod in its group when another version of it comes under another name. */
+/** Keeps mods in their groups when a new version has another file name, as groups contain file names. */
 export function useGroupHandover() {
   const { getGroupState, updateModsGroups } = useService(InstanceModsGroupServiceKey)
 

@@ -22,7 +22,7 @@ import {
 } from './modGroups.ts'
 import { moveOldGroups } from './moveOldGroups.ts'
 
-/** The groups into which the user has sorted the mods of an instance. Every change shows once it has been taken. */
+/** The user's groups for an instance's mods. Changes are shown once they are saved. */
 export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items: Ref<ProjectEntry<ModFile>[]>, sortBy: Ref<string>) {
   const { t } = useI18n()
   const { getGroupState, updateModsGroups, getSharedGroupRules, updateSharedGroupRules } = useService(InstanceModsGroupServiceKey)
@@ -38,7 +38,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
     ),
   )
 
-  /** Until the groups are known, a change would be made to none, and end them all. */
+  /** Saves nothing until the groups are loaded, as this would delete them. */
   const write = (groups: ModGroups) => (groups === record.value || !state.value ? undefined : watchAction(t('mod.group'), updateModsGroups(path.value, groups)))
 
   const syncGroupRules = () =>
@@ -55,7 +55,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   const group = (fileNames: string[]) => write(addGroup(record.value, fileNames))
   const ungroup = (name: string) => write(removeGroup(record.value, name))
 
-  /** What can be done with the group of a project that is installed. */
+  /** Menu items for the group of an installed project. */
   function getContextMenuItemsForGroup({ installed: [file] }: ProjectEntry<ModFile>): ContextMenuItem[] {
     if (!file) return []
     const { fileName } = file
@@ -73,9 +73,9 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   }
 
   return {
-    /** Empty in other views. */
+    /** Only filled in the view of installed mods. */
     localGroupedItems: computed(() => (isLocalView.value ? listGroups(items.value, groupOfFiles.value, sortBy.value) : [])),
-    /** The groups whose mods are hidden, by their names. */
+    /** Whether the mods of a group are hidden, by the group's name. */
     groupCollapsedState: shallowRef<Record<string, boolean>>({}),
     groups: computed(() => Object.keys(record.value)),
     isInGroup: (fileName: string) => groupOfFiles.value.has(getGroupedName(fileName)),

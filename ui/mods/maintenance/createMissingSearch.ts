@@ -16,24 +16,24 @@ import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 export interface MissingDependency {
   file: InstanceFile
   requiredBy: ModFile
-  /** The name of its project in addresses. */
+  /** Slug of the file's project. */
   slug: string
-  /** The mod asks for this very version. */
+  /** Whether the mod depends on exactly this version. */
   isNamed: boolean
 }
 
 export interface Missing {
   missing: MissingDependency[]
-  /** Why there may be more, which cannot be had. */
+  /** Errors of dependencies that could not be found. */
   failures: unknown[]
 }
 
 export interface MissingOfMod extends Missing {
-  /** Another try would find no more. */
+  /** Whether a retry would find nothing more. */
   isFinal: boolean
 }
 
-/** Tells for versions of the installed mods, present or coming, what the instance lacks to run them. Make a new one for each check. */
+/** Finds missing dependencies for any versions of the installed mods. Create a new search for each check, as it caches answers. */
 export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchCacheConfig) {
   function searchIn<Project, Version>(source: NeedsMarket<Project, Version>, toFile: (version: Version) => InstanceFile | undefined) {
     // Dozens of mods may lack the same library.
@@ -41,7 +41,7 @@ export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchC
     return async (mod: ModFile, version: Version): Promise<MissingOfMod> => {
       const own = market.describeVersion(version)
       const { dependencies, lacking, failures } = await walkNeeds(market, version, {
-        // Many mods run in games that they were not published for. Their libraries are for the game all the same.
+        // Many mods run in games that they were not published for. Their libraries still have to suit the game.
         fit: suitsGame(fit, own) ? narrowFit(fit, own) : fit,
         kind: 'mod',
         title: mod.name,
@@ -68,7 +68,7 @@ export const fromCurseforge = (file: CurseforgeFile) => getCurseforgeInstanceFil
 export const isInstalled = ({ file: { modrinth, curseforge }, slug }: MissingDependency, mods: ModFile[]) =>
   findServing(mods, modrinth ? 'modrinth' : 'curseforge', { id: `${(modrinth ?? curseforge)?.projectId}`, slug }).length > 0
 
-/** One file of each library, though several mods need it and both markets have it. */
+/** Leaves one file of each library, as several mods may need it, and both markets may have it. */
 export function withoutCopies(missing: MissingDependency[]): MissingDependency[] {
   const isSame = (one: MissingDependency, other: MissingDependency) => one.file.path === other.file.path || toPlainName(one.slug) === toPlainName(other.slug)
   const namedFirst = missing.toSorted((one, other) => Number(other.isNamed) - Number(one.isNamed))

@@ -9,11 +9,11 @@ import { joinFindings } from './joinFindings.ts'
 interface Options {
   hasCurseforge: boolean
   cache: FetchCacheConfig
-  /** Hears all that is known so far, whenever a market has answered. */
+  /** Called with all results so far, whenever a market has answered. */
   onFound?(found: Missing): void
 }
 
-/** Finds what the mods need and nobody has installed. What one market or library fails to tell does not hide the rest. */
+/** Finds missing dependencies of the mods. An error of one market or library does not hide the other results. */
 export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeVersions, { hasCurseforge, cache, onFound }: Options): Promise<Missing> {
   const search = createMissingSearch(mods, getModFit(runtime), cache)
 

@@ -2,10 +2,10 @@ import type { ModFile, ModLoaderName } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import { joinFindings } from './joinFindings.ts'
 
-/** How CurseForge files what is of use to other mods alone. */
+/** CurseForge's ids for categories of libraries. */
 const LIBRARIES = [421, 6945]
 
-/** The mods that no other needs. What is switched off does no harm. */
+/** Enabled mods that no other mod depends on. */
 export function listUnneeded(mods: ModFile[], allowLoaders: ModLoaderName[]): ModFile[] {
   const needs = mods.flatMap(({ dependencies }) => allowLoaders.flatMap((loader) => dependencies[loader] ?? []))
   const needed = new Set(needs.filter(({ isUnwanted }) => !isUnwanted).map(({ modId }) => modId))
@@ -13,8 +13,8 @@ export function listUnneeded(mods: ModFile[], allowLoaders: ModLoaderName[]): Mo
 }
 
 /**
- * Finds the mods that only serve others, and serve none that is installed.
- * @param onFound hears all that is known so far, whenever a market has answered
+ * Finds libraries that no installed mod needs.
+ * @param onFound called with all results so far, whenever a market has answered
  */
 export async function findUnusedLibraries(
   mods: ModFile[],

@@ -12,7 +12,7 @@ import { describeMod } from '../describeMod.ts'
 import { createMissingSearch, fromCurseforge, fromModrinth, type MissingDependency, type MissingOfMod } from './createMissingSearch.ts'
 import { joinFindings } from './joinFindings.ts'
 
-/** Which market is asked for newer files, and which one for the mods that the first does not have. */
+/** Markets that are searched for newer files. The second one is for mods that the first does not have. */
 export const UPGRADE_POLICIES = {
   modrinth: ['modrinth', 'curseforge'],
   curseforge: ['curseforge', 'modrinth'],
@@ -26,26 +26,26 @@ type Market = (typeof UPGRADE_POLICIES)[UpgradePolicy][number]
 interface UpgradePlan {
   mod: ModFile
   file: InstanceFile
-  /** What must come with it. */
+  /** Missing dependencies of the newer file. */
   missing: MissingDependency[]
-  /** Whether it is being installed. */
+  /** Whether the file is being installed. */
   updating: boolean
-  /** The name of the installed file. */
+  /** Name of the installed file. */
   filePath: string
 }
 
 interface Options {
   policy: UpgradePolicy
-  /** Leaves alone what was made for another version of the game: the user wanted it so. */
+  /** Skips files that are for another version of the game, as the user has chosen them on purpose. */
   skipVersion: boolean
   hasCurseforge: boolean
   cache: FetchCacheConfig
-  /** Hears all that is known so far, whenever a market has answered. */
+  /** Called with all results so far, whenever a market has answered. */
   onFound?(found: Upgrades): void
 }
 
 type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType<typeof createMissingSearch>) => Promise<MissingOfMod>]
-/** Tells what the next version of a mod must suit. */
+/** Returns the game that the next version of a mod has to suit. */
 type GetFit = (mod: ModFile) => GameFit
 
 export interface Upgrades {
@@ -55,18 +55,18 @@ export interface Upgrades {
 }
 
 /**
- * Looks for newer files that run in the instance. A mod stays as it is when a market does not tell what its newest file
- * needs. The failures tell this, and also what is needed and cannot be had.
+ * Looks for newer files that run in the instance. A mod is skipped when a market does not tell what its newest file needs.
+ * `failures` contains these errors, and dependencies that cannot be installed.
  */
 export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options): Promise<Upgrades> {
   const fit = getModFit(runtime)
-  // A game without a mod loader leaves it to each mod which one the next version is for.
+  // If the instance has no mod loader, the next version has to be for the same one as the installed file.
   const getFit: GetFit = ({ modLoaders }) => (isRuntimeWithoutLoader(runtime) ? narrowFit(fit, { gameVersions: [], loaders: modLoaders }) : fit)
   const search = createMissingSearch(mods, fit, options.cache)
 
   async function findOn(market: Market, candidates: ModFile[]): Promise<Upgrades> {
     const newer = await (market === 'modrinth' ? findOnModrinth : findOnCurseforge)(candidates, getFit, options)
-    // Who has switched a mod off wants the new one to stay so, and it needs nothing then.
+    // Disabled mods stay disabled after the upgrade, and then need no dependencies.
     const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : NO_NEEDS)))
     const plans = newer.flatMap(([mod, file], index): [string, UpgradePlan][] => {
       const { missing, isFinal } = needs[index]
@@ -76,7 +76,7 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
     return { plans: new Map(plans), failures: needs.flatMap(({ failures }) => failures) }
   }
 
-  // Who went back to an older version may have kept the other one, switched off.
+  // After going back to an older version, the newer one may still be installed, but disabled.
   const used = new Set(mods.filter(({ enabled }) => enabled).map((mod) => describeMod(mod).id))
   const pending = mods.filter((mod) => mod.enabled || !used.has(describeMod(mod).id))
   const markets = UPGRADE_POLICIES[options.policy].filter((market) => market === 'modrinth' || options.hasCurseforge)
@@ -122,7 +122,7 @@ async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: 
   })
 }
 
-/** By the digests of the mods. */
+/** By the digests of the installed files. */
 async function findLatest(mods: ModFile[], fit: GameFit) {
   const ask = (hashes: string[], loaders: string[]) =>
     modrinthClient.getLatestVersionsFromHashes(hashes, { algorithm: 'sha1', gameVersions: [fit.minecraft], loaders })
@@ -133,7 +133,7 @@ async function findLatest(mods: ModFile[], fit: GameFit) {
   return left.length && standIns.length ? { ...latest, ...(await ask(left, standIns)) } : latest
 }
 
-/** CurseForge is asked for each project alone, for so many at a time. */
+/** Parallel requests to CurseForge, which has to be asked for each project. */
 const AT_ONCE = 8
 
 async function findOnCurseforge(mods: ModFile[], getFit: GetFit, { skipVersion, cache }: Options): Promise<Newer[]> {

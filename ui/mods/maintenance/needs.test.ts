@@ -28,21 +28,21 @@ type Market = 'modrinth' | 'curseforge'
 const runtime = { minecraft: '1.20.1', fabricLoader: '0.15' }
 
 interface Case {
-  /** What each project names, such as "a? b+ c!": a may be there, b must, c must not. All begins with "mod". */
+  /** Dependencies of each project, such as "a? b+ c!": "a" is optional, "b" required, and "c" incompatible. The user installs "mod". */
   needs: Record<string, string>
-  /** The version of "lib" that "mod" names. */
+  /** Version of "lib" that "mod" depends on. */
   named?: string
-  /** What keeps "lib" away at the first try. */
+  /** Why "lib" is not available at the first try. */
   trouble?: 'no answer' | 'no file'
-  /** What "mod" and "lib" are for, in place of the game alone. */
+  /** Overrides for the versions of "mod" and "lib". */
   mod?: Partial<ShopVersion>
   lib?: Partial<ShopVersion>
   libKind?: ProjectKind
-  /** Which markets know the "lib" that the game has, or what it has in its place: another mod that stands in for it, or carries it along. */
+  /** Which markets know the installed "lib", or which other mod is installed: one that replaces "lib", or one that embeds it. */
   installed?: 'both' | 'the other' | 'stand-in' | 'carrier'
-  /** The files that come with the mod, in the end. */
+  /** Files that are installed with the mod in the end. */
   comes?: string | Record<Market, string>
-  /** What the player reads at the first try, and without files that come, at every one. */
+  /** Message at the first try, or at every try when `comes` is missing. */
   reads?: string
 }
 
@@ -93,7 +93,7 @@ const CASES: Record<string, Case> = {
 
 const RELATIONS: Record<string, Relation> = { '+': 'required', '?': 'optional', '!': 'incompatible' }
 
-/** Each project has the versions 1 and 2 for the game, and 3 for another. */
+/** Versions 1 and 2 of each project are for the game, and version 3 is for another one. */
 function createProject(slug: string, { needs, named, libKind, ...given }: Case): ShopProject {
   const dependencies = Object.fromEntries(needs[slug]?.split(' ').map((need) => [need.slice(0, -1), RELATIONS[need.at(-1)!]]) ?? [])
   const version = (number: string, rest?: Partial<ShopVersion>) => ({
@@ -145,10 +145,10 @@ function openGame(market: Market, given: Case) {
   return { market, catalogue, mod, installed, setTrouble, withMod: (index: number) => [install(mod.versions[index], [market]), ...installed] }
 }
 
-/** What keeps the mod itself away: another try may find what it needs. */
+/** Whether a market has failed. Then the mod itself is not installed either. */
 const isUnanswered = (failures: unknown[]) => failures.some((failure) => (failure as ExplainedFailure).key === 'dependencies.noAnswer')
 
-/** Each gives the names of the files that would come with version 2 of the mod, or fails with what the player reads. */
+/** Each function returns the files that would be installed with version 2 of the mod, or throws what the user would read. */
 const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<string[]>> = {
   async Install({ market, catalogue, mod, installed }) {
     const ids: unknown[] = []

@@ -7,10 +7,10 @@ import { useErrorHandler } from '../../shell/notifications/useExceptionHandlers.
 import { useTasks } from '../../shell/tasks/useTask.ts'
 import { createId } from '../../shell/util/createId.ts'
 
-/** Proposes a change of the instance's files to the user, and follows it to its end. */
+/** Lets the user review a change of the instance's files, and follows its installation. */
 export function useFileProposal(instancePath: Ref<string>, onInstalled: () => void) {
   const { show } = useDialog('instance-install')
-  /** Names the newest proposal to the task and the failure that come of it. */
+  /** Id of the latest proposal. Its task and its errors contain the same id. */
   const id = ref('')
   const error = shallowRef<unknown>()
 
@@ -22,7 +22,7 @@ export function useFileProposal(instancePath: Ref<string>, onInstalled: () => vo
     error.value = failure
     return true
   })
-  // What goes on there is none of this instance's business.
+  // A running installation only concerns the previous instance.
   watch(instancePath, () => {
     id.value = ''
     error.value = undefined
@@ -37,7 +37,7 @@ export function useFileProposal(instancePath: Ref<string>, onInstalled: () => vo
   return { propose, error, installing: computed(() => state.value === TaskState.Running || state.value === TaskState.Paused) }
 }
 
-/** An installed mod, as instances list their files. */
+/** Converts an installed mod to an entry of the instance's file list. */
 export const toInstanceFile = ({ fileName, hash, size, modrinth, curseforge }: ModFile): InstanceFile => ({
   path: `mods/${fileName}`,
   hashes: { sha1: hash },

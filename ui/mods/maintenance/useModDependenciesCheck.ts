@@ -13,10 +13,10 @@ import { useFileProposal } from './useFileProposal.ts'
 type ModDependenciesCheck = ReturnType<typeof useModDependenciesCheck>
 export const kModDependenciesCheck: InjectionKey<ModDependenciesCheck> = Symbol('mod-dependencies-check')
 
-/** Long enough for a corrected record to come back, in milliseconds. */
+/** Time, in ms, for corrected versions of the instance to arrive from the launcher. */
 const CORRECTION = 500
 
-/** Finds what the mods of the instance need and lack, and lets the user install it. */
+/** Finds missing dependencies of the instance's mods, and lets the user install them. */
 export function useModDependenciesCheck(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,
@@ -26,9 +26,9 @@ export function useModDependenciesCheck(
 ) {
   const cache = injection(kFetchCacheConfig)
   const found = shallowRef<MissingDependency[]>([])
-  /** What was lacking at the check may have been installed since. */
+  /** Some may have been installed since the check. */
   const installation = computed(() => found.value.filter((each) => !isInstalled(each, mods.value)))
-  /** The mods as they were when a check had an answer for each of them. */
+  /** The mods at the time of the last complete check. */
   const checkedMods = shallowRef<ModFile[]>()
   function forget() {
     found.value = []
@@ -38,7 +38,7 @@ export function useModDependenciesCheck(
 
   const { refresh, refreshing, error } = useRefreshable(async () => {
     const instance = path.value
-    // The version that is installed may correct what the instance says of its loader.
+    // The installed version may correct the instance's mod loader.
     await refreshResolvedVersion()
     const [isIdentified] = await Promise.all([identify(), promiseTimeout(CORRECTION)])
     const present = mods.value
@@ -46,7 +46,7 @@ export function useModDependenciesCheck(
     const { failures } = await findMissingDependencies(present, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (instance !== path.value) return
     checkedMods.value = isIdentified && !failures.length ? present : undefined
-    // What was found can be installed all the same.
+    // What was found can be installed nevertheless.
     if (failures.length) throw failures
   })
   function reset() {
@@ -57,7 +57,7 @@ export function useModDependenciesCheck(
 
   return {
     installation,
-    /** Not once there is a new mod, or a market has recognised one: it may lack something. */
+    /** False when a mod was added or recognised by a market since the check, as it may need something. */
     checked: computed(() => checkedMods.value === mods.value),
     refresh,
     refreshing,
@@ -68,7 +68,7 @@ export function useModDependenciesCheck(
         [],
         installation.value.map(({ file }) => file),
       ),
-    /** What was found holds for as long as the page that calls this is open. */
+    /** Discards the results when the calling page is closed. */
     effect: () => onScopeDispose(reset),
   }
 }

@@ -9,7 +9,7 @@ import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 type ModLibCleaner = ReturnType<typeof useModLibCleaner>
 export const kModLibCleaner: InjectionKey<ModLibCleaner> = Symbol('mod-lib-cleaner')
 
-/** Finds the libraries that no mod of the instance needs, and lets the user switch them off. */
+/** Finds libraries that no mod of the instance needs, and lets the user disable them. */
 export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identify }: InstanceMods, hasCurseforge: Ref<boolean>) {
   const unusedMods = shallowRef<ModFile[]>([])
   const { propose, error: installError } = useFileProposal(path, () => (unusedMods.value = []))
@@ -20,7 +20,7 @@ export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identi
     const show = (found: ModFile[]) => instance === path.value && (unusedMods.value = withoutNeeded(found))
     await findUnusedLibraries(mods.value, allowLoaders.value, hasCurseforge.value, show)
   })
-  /** A mod that was installed since may need one of them. */
+  /** A mod that was installed after the search may need one of them. */
   function withoutNeeded(found: ModFile[]) {
     const names = new Set(listUnneeded(mods.value, allowLoaders.value).map(({ fileName }) => fileName))
     return found.filter(({ fileName }) => names.has(fileName))

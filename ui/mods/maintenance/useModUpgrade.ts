@@ -17,7 +17,7 @@ export const kModUpgrade: InjectionKey<ModUpgrade> = Symbol('kModUpgrade')
 
 const noPlans: Upgrades['plans'] = new Map()
 
-/** Finds out which mods of the instance have newer files, and lets the user install them all at once. */
+/** Finds newer files for the instance's mods, and lets the user install them all at once. */
 export function useModUpgrade(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,
@@ -31,7 +31,7 @@ export function useModUpgrade(
 
   /** By the ids of the mods in the list. */
   const plans = shallowRef(noPlans)
-  /** The mods as they were when a check had an answer for each of them. */
+  /** The mods at the time of the last complete check. */
   const checkedMods = shallowRef<ModFile[]>()
   const { propose, installing, error: installError } = useFileProposal(path, () => (plans.value = noPlans))
 
@@ -44,7 +44,7 @@ export function useModUpgrade(
     const { failures } = await findUpgrades(present, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (asked !== question.value) return
     checkedMods.value = isIdentified && !failures.length ? present : undefined
-    // The other mods can be upgraded all the same.
+    // The other mods can be upgraded nevertheless.
     if (failures.length) throw failures
   })
   watch(question, () => {
@@ -63,7 +63,7 @@ export function useModUpgrade(
   return {
     refresh,
     refreshing,
-    /** Whether the plans are about what the instance has now. */
+    /** Whether the plans are for the current mods. */
     checked: computed(() => checkedMods.value === mods.value),
     error: computed(() => installError.value ?? error.value),
     skipVersion,
@@ -72,7 +72,7 @@ export function useModUpgrade(
     upgrading: installing,
     upgrade() {
       const all = [...plans.value.values()]
-      // What was lacking at the check may have been installed since.
+      // Some dependencies may have been installed since the check.
       const libraries = withoutCopies(all.flatMap(({ missing }) => missing)).filter((each) => !isInstalled(each, mods.value))
       void handOverGroups(
         path.value,

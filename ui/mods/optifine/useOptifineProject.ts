@@ -18,16 +18,16 @@ const getName = ({ type, patch }: OptifineVersion) => `${type}_${patch}`
 const getId = (build: OptifineVersion) => `${build.mcversion}_${getName(build)}`
 
 interface OptifineOptions {
-  /** The entry of the list, with the files that the instance has. */
+  /** The list's entry, with the instance's files of OptiFine. */
   mod: MaybeRefOrGetter<ProjectEntry<ModFile>>
   instancePath: MaybeRefOrGetter<string>
   runtime: MaybeRefOrGetter<RuntimeVersions>
   uninstall(files: ModFile[]): unknown
-  /** Deletes those whose place a new file has taken. */
+  /** Deletes old files that a new one replaces. */
   removeOld(files: ModFile[], instancePath: string, successor: string): unknown
 }
 
-/** OptiFine as a project with its builds. It is part of the version that starts, or, beside Forge, a file among the mods. */
+/** OptiFine as a project, with its builds as versions. It is part of the instance's version, or a mod when the instance has Forge. */
 export function useOptifineProject({ mod, instancePath, runtime, uninstall, removeOld }: OptifineOptions) {
   const { editInstance } = useService(InstanceServiceKey)
   const { installOptifineAsMod } = useService(InstallServiceKey)
@@ -55,17 +55,17 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
 
   const isAmongMods = (build: OptifineVersion) => installed.value[0]?.version === getName(build)
   const isInstalled = (build: OptifineVersion) => isAmongMods(build) || toValue(runtime).optifine === getName(build)
-  /** The loader of the instance that does not run beside OptiFine. */
+  /** The instance's mod loader, if OptiFine does not run with it. */
   const excludingLoader = computed(() => {
     const { fabricLoader, quiltLoader, labyMod } = toValue(runtime)
     return fabricLoader ? 'Fabric' : quiltLoader ? 'Quilt' : labyMod ? 'LabyMod' : undefined
   })
-  /** Those for the instance's game, the newest first. */
+  /** Builds for the instance's version of the game, newest first. */
   const builds = computed(() => {
     const fitting = (all.value ?? []).filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft)
     return fitting.filter((build) => !excludingLoader.value || isInstalled(build)).reverse()
   })
-  /** Why there is no list of builds. A game that cannot use any has no need to know. */
+  /** Why the builds could not be loaded. Irrelevant for instances that cannot use any. */
   const versionsError = computed(() => (all.value || excludingLoader.value ? undefined : error.value))
   const getVersionId = (build: OptifineVersion) => (isAmongMods(build) ? installed.value[0].path : getId(build))
   const selectedBuild = computed(() => builds.value.find((build) => getVersionId(build) === selectedVersion.value?.id))
@@ -73,7 +73,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     key: () => selectedBuild.value && `/optifine-changelog/${getId(selectedBuild.value)}`,
     async fetcher(signal) {
       const text = await readText(await fetch(`${OPTIFINE}/changelog?f=OptiFine_${getId(selectedBuild.value!)}.jar`, { signal }), OPTIFINE)
-      // Below the first empty line stand the changes of all earlier builds.
+      // The changes of earlier builds follow after the first empty line.
       return render(text.split('\r\n\r\n')[0]!)
     },
   })
@@ -105,7 +105,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     if (!build) return
     updating.value = true
     try {
-      // One that is part of the version is changed there: beside another among the mods, both would start.
+      // If OptiFine is part of the version, it is replaced there: a second one among the mods would be loaded, too.
       if (toValue(runtime).forge && !toValue(runtime).optifine) {
         const [path, successor] = [toValue(instancePath), `OptiFine-${id}.jar`]
         const older = installed.value.filter(({ fileName }) => fileName !== successor)

@@ -8,7 +8,7 @@ import type { ContextMenuItem } from '../../shell/menus/useContextMenu.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { useModActions } from '../useModActions.ts'
 
-/** What can be done with a mod, and with each of its files. */
+/** Menu items for a mod, and for each of its files. */
 export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<void>) {
   const { t, te } = useI18n()
   const { compatibility } = injection(kInstanceMods)
@@ -18,7 +18,7 @@ export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<voi
   const getFileItems = (file: ModFile): ContextMenuItem[] => [
     { text: t('mod.showFile', { file: file.path }), icon: 'folder', onClick: () => void show(file) },
     { text: t('delete.name', { name: file.fileName }), icon: 'delete', color: 'error', onClick: () => void uninstall([file]) },
-    // OptiFine is part of the version that starts.
+    // OptiFine is part of the instance's version, and cannot be disabled.
     ...(file.modId.toLowerCase() === 'optifine'
       ? []
       : file.enabled
@@ -28,7 +28,7 @@ export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<voi
 
   const hasFailed = ({ enabled, modId }: ModFile) => enabled && compatibility.value[modId]?.some(({ compatible }) => compatible === false)
 
-  /** Nothing in the languages that have no text for it: few of their readers could use what they find. */
+  /** Only for languages with a text for it: speakers of others could hardly read the articles. */
   function getArticleItems(name: string): ContextMenuItem[] {
     const address = `${MOD_ENCYCLOPEDIA}?${new URLSearchParams({ key: name })}`
     return te('mod.searchOnMcWiki') ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }] : []
