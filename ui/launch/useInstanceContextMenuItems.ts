@@ -39,7 +39,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { notify } = useNotifier()
   const watchAction = useFailureNotice()
 
-  /** Selecting another instance would discard unsaved settings. Returns false if the user stays on the page with the settings. */
+  /** Leaves the settings before another instance is selected, as unsaved ones would be lost. Returns false if the user stays there. */
   const canSelect = async (path: string) => path === selected.value || router.currentRoute.value.path !== '/base-setting' || (await goTo(router, '/home'))
   const open = async (show: (path: string) => void, path: string) => (await canSelect(path)) && show(path)
 

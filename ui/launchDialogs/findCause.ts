@@ -1,4 +1,4 @@
-/** Messages of loaders about a mod that prevents the game from running. They are similar to those about harmless conflicts of mods. */
+/** Messages of loaders about a mod that prevents the game from running. Messages about harmless conflicts are similar, and must not match. */
 const CAUSES = [
   /^[ \t]*Failure message:/im,
   /due to errors, provided by '/,

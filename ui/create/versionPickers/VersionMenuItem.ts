@@ -1,5 +1,5 @@
 export interface VersionMenuItem {
-  /** Version. */
+  /** The version, such as "1.20.1". */
   name: string
   /** Additional text, such as "stable". */
   tag?: string

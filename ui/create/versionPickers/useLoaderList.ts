@@ -4,7 +4,7 @@ import type { LoaderVersion } from '../../instance/versionLists/versionLists.ts'
 import { useCachedFetch, type CachedFetch } from '../../shell/cache/fetchCache.ts'
 import type { VersionMenuItem } from './VersionMenuItem.ts'
 
-/** Lists the versions of a loader that supports all its versions of the game with each of its own. */
+/** Lists the versions of a mod loader of which each works with every supported version of the game. */
 export function useLoaderList(gameVersions: CachedFetch<string[]>, loaderVersions: CachedFetch<LoaderVersion[]>, minecraft: MaybeRefOrGetter<string>) {
   const { t } = useI18n()
   const games = useCachedFetch(gameVersions)
