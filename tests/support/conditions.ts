@@ -62,7 +62,6 @@ export const hasLinuxDesktop = process.platform === 'linux'
 export const SFTP_SERVER = '/usr/lib/openssh/sftp-server'
 export const hasSftpServer = !isWindows && existsSync(SFTP_SERVER)
 
-/** Whether the system has a registry. */
 export const hasRegistry = isWindows
 
 /** A file system in memory on Linux, and so on another device than the temporary files. */

@@ -79,7 +79,6 @@ export class World {
     return world
   }
 
-  /** URL of the HTTP proxy. */
   get proxy(): string {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
   }
@@ -101,7 +100,6 @@ export class World {
     return { url, sha1, size: body.length }
   }
 
-  /** Removes a host, so that it no longer exists. */
   remove(host: string): this {
     this.handlers.delete(host)
     return this
