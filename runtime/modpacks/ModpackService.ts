@@ -58,7 +58,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   /** SHA-1 of the modpacks that pages have opened, by path. */
   readonly #opened = new Map<string, string>()
 
-  // A property, as pages can call every method.
+  // `registerHandler` is a property, as pages can call every method.
   /** Adds support for a format of modpacks. */
   readonly registerHandler = (type: ModpackType, handler: ModpackHandler) => void this.#handlers.set(type, handler)
 
@@ -156,7 +156,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
         instances.map((instance) => instance.name),
       )
       const instancePath = await this.instances.createInstance({ ...options, name, version, icon: iconUrl ?? options.icon, upstream: source })
-      // Not awaited: the instance is in the list already, and shows which files are still missing.
+      // The install is not awaited: the instance is in the list already, and shows which files are still missing.
       this.installer.installInstanceFiles({ kind: 'new-game', path: instancePath, files, upstream: source }).catch((error) => this.error(error as Error))
       return { instancePath, version, runtime: options.runtime }
     } finally {

@@ -114,7 +114,7 @@ async function readFile(
   file: ExportedModpackFile,
 ): Promise<ExportedFile> {
   const realPath = resolveInside(instance.path, file.path)
-  // Only manifests of MCBBS contain digests of such files.
+  // Files other than mods and packs only need a digest in manifests of MCBBS.
   if (!isContent(file.path) && !emitMcbbs) return { ...file, realPath, sha1: '' }
   const sha1 = isLog(file.path) ? await hashLog(realPath) : await getContentHash(realPath, resources, worker)
   if (!isContent(file.path) || file.override) return { ...file, realPath, sha1 }

@@ -19,7 +19,6 @@ export function getArchiveFile(modpack: string, sha1: string, { fileName, uncomp
   }
 }
 
-/** Whether the file comes from an archive. */
 export const isArchiveFile = ({ downloads = [] }: InstanceFile) => downloads.some((address) => address.startsWith('zip:'))
 
 /** Normalises paths and digests. Some programs write "\", "./mods" or "mods//" into manifests, and digests in capital letters. */

@@ -91,7 +91,6 @@ export class LauncherAppController implements Windows {
     })
   }
 
-  /** Sends a message to all open windows. */
   broadcast(channel: string, ...payload: unknown[]) {
     this.send(this.app.host.getWindows(), channel, ...payload)
   }
@@ -125,7 +124,7 @@ export class LauncherAppController implements Windows {
     this.isFirstStart = isBootstrap
     if (isBootstrap) {
       void this.app.registry.get(kGameDataPath).then(() => (this.isFirstStart = false))
-      // Set before the window opens, as the user would otherwise see its colours change.
+      // The theme is set before the window opens. Otherwise, the user would see its colours change.
       void this.app.registry.get(kSettings).then((settings) => settings.themeSet('system'))
     }
     return this.mainWindowLock.runExclusive(() => this.replaceMainWindow(manifest))

@@ -67,7 +67,7 @@ export function followGames(controller: LauncherAppController, launchService: La
     // A game can crash while the main window is still being hidden. Until that is done, the window counts as visible.
     await hiding
     if (controller.isMainWindowHidden) await controller.showMainWindow().catch(controller.logger.error)
-    // Updated after the window is open: without games and windows, the launcher would exit.
+    // `hasRunningGames` changes after the window has opened: without games and windows, the launcher would exit.
     await updateParking()
     controller.broadcast('minecraft-exit', exit)
     const isCleanExit = exit.code === 0 && !exit.crashReport

@@ -1,5 +1,4 @@
 /** Host name of the launcher's own pages. It exists only within the launcher's windows. */
 export const HOST = 'tarq.runtime'
 
-/** URL of one of the launcher's own pages. */
 export const getInternalPageUrl = (file: string) => `http://${HOST}/${file}`

@@ -35,7 +35,7 @@ export async function trayPlugin(this: LauncherAppController) {
     menu: [
       { label: this.i18n.t('showLauncher'), onClick: () => void this.showMainWindow() },
       ...(UPDATE_BASE_URL ? [{ label: this.i18n.t('checkUpdate'), onClick: () => void checkUpdate() }] : []),
-      // These two are only available on Windows.
+      // These two menu items are only available on Windows.
       ...(app.platform.os === 'windows'
         ? [
             { label: this.i18n.t('browseApps'), onClick: () => void this.createBrowseWindow() },

@@ -28,7 +28,7 @@ export class PresenceService extends AbstractService implements PresenceServiceM
   constructor(
     @Inject(LauncherAppKey) app: LauncherApp,
     @Inject(kSettings) private readonly settings: SharedState<Settings>,
-    // A parameter, so that tests can replace it.
+    // The id is a parameter, so that tests can replace it.
     private readonly applicationId = DISCORD_APPLICATION_ID,
   ) {
     super(app)

@@ -10,7 +10,7 @@ const INTERVAL = 5000
 /** Hides the warning about a full disk when there is enough space again. */
 export async function pluginFullDisk(app: LauncherApp) {
   let getGamePath: PathResolver = () => app.appDataPath
-  // Not awaited: the disk with the games may be missing as long as the launcher runs.
+  // The path is not awaited: the disk with the games may be missing as long as the launcher runs.
   void app.registry.get(kGameDataPath).then((getPath) => (getGamePath = getPath))
   const settings = await app.registry.get(kSettings)
   let timer: NodeJS.Timeout | undefined

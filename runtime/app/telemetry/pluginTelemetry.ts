@@ -90,7 +90,7 @@ function followUsage(app: LauncherApp, client: TelemetryClient) {
   takeItemsOfPages(app, client)
   app.on('download-cdn', (reason, file) => client.trackEvent('download-cdn', { properties: { reason, file } }))
 
-  // Not awaited: a service is only created when it is needed, which may never happen.
+  // The services are not awaited: each is only created when it is needed, which may never happen.
   void app.registry.get(LaunchService).then((service) => followLaunches(service, client))
   void app.registry
     .get(UserService)

@@ -80,7 +80,7 @@ export class ProgramFolder {
   }
 
   private async unpack(sha256: string, folder: string) {
-    // Imported here, as hardly any start has to unpack an update.
+    // These modules are only imported here, as hardly any start has to unpack an update.
     const [{ checksum }, { extractAll }] = await Promise.all([import('../../files/checksum.ts'), import('@electron/asar')])
     if ((await checksum(this.archive, 'sha256')) !== sha256) throw new Error(`${this.archive} is not the update that was installed.`)
     await this.removeUnpacked()
@@ -113,5 +113,4 @@ export class ProgramFolder {
   }
 }
 
-/** Path of the record that belongs to an archive. */
 export const getRecordFile = (archive: string) => `${archive}.json`

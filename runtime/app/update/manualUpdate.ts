@@ -6,7 +6,7 @@ import { kDownloadOptions } from '../../network/keys.ts'
 import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { APP_INSTALLER_FILE, DOWNLOAD_PAGE } from '../../network/services.ts'
 
-// Updates that the launcher cannot install itself, but the system or the user.
+// Updates that the system or the user has to install, as the launcher cannot.
 
 /** Opens the Windows App Installer with the file for the update, and exits, so that it can replace the launcher. */
 export const downloadAppInstallerTask = (app: LauncherApp) =>

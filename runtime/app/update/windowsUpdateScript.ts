@@ -13,7 +13,7 @@ const SCRIPT = 'AutoUpdate.bat'
 const LINES = [
   '@echo off',
   '%WinDir%\\System32\\timeout.exe 2',
-  // Ended by its pid, as other programs of the user may have the same name.
+  // The launcher is ended by its pid, as other programs of the user may have the same name.
   'taskkill /f /pid !LAUNCHER_PROCESS!',
   'copy /Y "!PENDING_UPDATE!" "!INSTALLED_ARCHIVE!"',
   'copy /Y "!PENDING_UPDATE!.json" "!INSTALLED_ARCHIVE!.json"',

@@ -9,7 +9,7 @@ export interface InstallerOptions extends DownloadOptions, Partial<InstallMirror
   side?: LaunchSide
   /** Maven repositories that are tried before a library's own URL. */
   mavenHost?: string[]
-  /** Used for requests other than downloads, such as for the digest of a file. */
+  /** Sends requests other than downloads, such as for the digest of a file. */
   fetch: typeof fetch
   /** Paths of the Java runtimes for an installer's programs, the best first. */
   javas?: string[]

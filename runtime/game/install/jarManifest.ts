@@ -4,7 +4,7 @@ import { filterEntries, open, readEntry } from '../../files/zip.ts'
 interface JarManifest {
   /** Main class, if the jar is a program. */
   mainClass?: string
-  /** Paths of the jars that it needs, relative to its own folder. */
+  /** Paths of other jars that this jar needs, relative to its folder. */
   classPath: string[]
 }
 

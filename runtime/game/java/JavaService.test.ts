@@ -191,7 +191,7 @@ test.runIf(hasShell)('nothing of an archive gets out of the folder of its runtim
     'lib/link': '../bin/java',
     'lib/absolute': '/etc',
     'lib/above': '../..',
-    // Harmless by itself. But through `lib/top`, the path of `lib/through` leads outside of the folder.
+    // `lib/top` is harmless by itself, but `lib/through` leads through it to the outside of the folder.
     'lib/top': '..',
     'lib/through': 'top/../secret',
   }

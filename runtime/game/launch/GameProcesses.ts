@@ -62,7 +62,7 @@ export class GameProcesses {
 
   #follow(game: FollowedGame, onEnd?: (game: FollowedGame) => void) {
     const { pid, process, startTime } = game
-    // Measured with `performance.now()`, as the system's clock may be set during the game.
+    // The duration is measured with `performance.now()`, as the system's clock may be set during the game.
     const startedAt = performance.now() - (Date.now() - startTime)
     const end = () => {
       game.duration = Math.round(performance.now() - startedAt)

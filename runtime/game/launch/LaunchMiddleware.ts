@@ -20,7 +20,7 @@ export type LaunchPayload = (ClientTarget & { options: LaunchOption }) | (Server
 
 /** Prepares launches, and cleans up after them. If a middleware throws, the error is logged and the launch continues. */
 export interface LaunchMiddleware {
-  /** Also the name of the launch step that pages show. */
+  /** Name of the middleware, and of the launch step that pages show. */
   name: string
   /** @param context object for this launch that all middlewares share */
   onBeforeLaunch(request: LaunchRequest, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void

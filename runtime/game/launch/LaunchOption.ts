@@ -23,7 +23,7 @@ interface ProcessOption {
   prependCommand?: string[]
   /** Options for the process, which override the defaults. */
   extraExecOption?: SpawnOptions
-  /** Replaces Node's `spawn`. */
+  /** Starts the process. Default: Node's `spawn`. */
   spawn?: Spawn
 }
 

@@ -27,7 +27,7 @@ export async function pluginNativeReplacer(app: LauncherApp) {
     if (!replaceNatives) return logger.log('Skip native replacement because it is disabled.')
     const key = chooseNativesTable(minecraftVersion, platform, replaceNatives)
     if (!key) return
-    // Imported only when needed, as the file is large.
+    // `natives.json` is large, so it is only imported when needed.
     const { default: tables } = await import('./natives.json', { with: { type: 'json' } })
     replaceLibs(resolved, (tables as Record<string, NativesTable>)[key]!, platform)
   })

@@ -81,7 +81,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
         this.error(new AnyError('VersionResolverError', `An error occurred during post resolve version ${id}`, { cause }))
       }
     }
-    // Frozen only at the top: the launch's middlewares still replace libraries in the list.
+    // Only the top level is frozen: the middlewares of a launch still replace libraries in the list.
     return Object.freeze(version)
   }
 

@@ -71,7 +71,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
   async #importGames(next: Next): Promise<ImportOutcome> {
     const outcome: ImportOutcome = { games: [], failed: [] }
     for (const instance of this.data.instances) {
-      // Comes from another launcher's file, so it may not be a string.
+      // The name comes from another launcher's file, so it may not be a string.
       const name = String(instance.options.name ?? '').trim() || basename(instance.path)
       try {
         const path = await this.createInstance({ ...instance.options, name }, async (folder) => {
@@ -145,7 +145,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
     for (const { path } of this.#copies.filter(({ folder }) => folder === gameDirectory)) {
       const to = join(target, name)
       await makeFolder(dirname(to))
-      // Fails if the user has deleted the file there, or if the disk does not support hard links.
+      // The link fails if the user has deleted the file there, or if the disk does not support hard links.
       const isLinked = await link(join(path, name), to).then(
         () => true,
         () => false,

@@ -9,7 +9,6 @@ import { exists, isDirectory } from '../../files/presence.ts'
 import { findRoot } from './findRoot.ts'
 import { parseServerAddress } from './parseServerAddress.ts'
 
-/** File with the settings of an instance. */
 const SETTINGS = 'instance.cfg'
 
 export const detectMMCRoot = (path: string) => findRoot(path, 'instances')

@@ -2,7 +2,6 @@ import { join } from 'node:path'
 import { toFileName } from '#shared/util/fileNames'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 
-/** Folder of the installed launcher apps. */
 export const getAppsFolder = (app: LauncherApp) => join(app.appDataPath, 'apps')
 
 /** Folder of an app. Its name is derived from the app's URL. */

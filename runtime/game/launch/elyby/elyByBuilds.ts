@@ -13,7 +13,7 @@ interface ElyByBuild {
   canForge?: boolean
 }
 
-/** Sorted, as `findBuild` takes the first match: newer versions first, and builds that support Forge before others. */
+/** Builds in the order in which `findBuild` tries them: newer versions first, and builds that support Forge before others. */
 const builtinBuilds: ElyByBuild[] = [
   { minecraft: '1.21.2', id: '1.21.2-authlib' },
   { minecraft: '1.21', id: '1.20.5-1.21-authlib' },
@@ -32,7 +32,6 @@ const builtinBuilds: ElyByBuild[] = [
   { minecraft: '1.2.5', id: '1_2_5' },
 ]
 
-/** Finds the build for a version of the game. Undefined if there is none. */
 export async function findBuild(app: LauncherApp, minecraft: string): Promise<ElyByBuild | undefined> {
   const fetched = (await tryReadJson(getFile(app)))?.data
   const builds = isBuildList(fetched) ? fetched : builtinBuilds

@@ -18,7 +18,7 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
     const { client: logging } = version.logging ?? {}
     const files = version.libraries.map(({ download }) => folder.getLibraryByPath(download.path))
     if (logging) files.push(folder.getLogConfig(logging.file.id))
-    // Only checks that the files exist: reading all of them takes longer than starting Java. Besides, users add old mods to the
+    // Only check that the files exist: reading all of them takes longer than starting Java. Besides, users add old mods to the
     // game's jar by hand, so a changed jar may be intended.
     const [isJarMissing, ...areMissing] = await Promise.all([getGameJar(folder, version, side), ...files].map(missing))
     const installService = await findService(InstallServiceKey)

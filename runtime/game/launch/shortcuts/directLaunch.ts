@@ -82,7 +82,7 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
     // Without a network, the game still starts, and can be played alone.
     app.getLogger('Shortcuts').warn('The account cannot be refreshed now', error)
   })
-  // Copied, as the user may select another game profile of the account while the game runs.
+  // A copy of the account: the user may select another of its game profiles while the game runs.
   const user = { ...account }
 
   const wantedPath = await findMoved(storedPath)

@@ -79,7 +79,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     await this.#call((done) => this.sftp.fastPut(localPath, remotePath, { step, ...CHUNKS }, done)).catch((cause) => {
       throw new AnyError('UploadError', `Fail to upload ${localPath} to ${remotePath}: ${(cause as Error).message}`, { cause })
     })
-    // Set after the upload, as the next upload recognises a complete file by its time.
+    // The file's time is set after the upload: the next upload recognises a complete file by its time.
     const time = Math.floor(mtimeMs / 1000)
     await this.#call((done) => this.sftp.utimes(remotePath, time, time, done))
   }
