@@ -1,8 +1,8 @@
 import { createApp } from 'vue'
 import './kit/look.css'
 import { hideBrokenPictures } from './kit/hideBrokenPictures.ts'
-import { keepAim } from './kit/keyboard/keepAim.ts'
-import { keepFocus } from './kit/keyboard/keepFocus.ts'
+import { ignoreDoubleClicks } from './kit/keyboard/ignoreDoubleClicks.ts'
+import { restoreLostFocus } from './kit/keyboard/restoreLostFocus.ts'
 import { nameDialogs } from './kit/nameDialogs.ts'
 import TextComponent from './kit/text/TextComponent.vue'
 import { uiKit } from './kit/uiKit.ts'
@@ -17,8 +17,8 @@ import { createMainRouter } from './window/routes.ts'
 
 hideBrokenPictures()
 keepContentInPlace()
-keepAim()
-keepFocus()
+ignoreDoubleClicks()
+restoreLostFocus()
 nameDialogs()
 const app = createApp(MainWindow)
 reportFailures(app)

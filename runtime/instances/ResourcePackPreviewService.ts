@@ -16,7 +16,7 @@ import { LaunchService } from '../game/launch/LaunchService.ts'
 import { MinecraftFolder } from '../game/versions/MinecraftFolder.ts'
 import { InstanceService } from './InstanceService.ts'
 
-/** Name of the game's own resource pack, which is the game's jar. */
+/** The game's own pack, which is its jar. */
 const VANILLA = 'vanilla'
 const BLOCK_STATES = 'assets/minecraft/blockstates'
 const PREVIEW_LOCK = 'resourcepack-preview'
@@ -26,7 +26,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
   readonly #stack = new ResourcePackStack()
   #models = new ModelLoader(this.#stack)
   #blockStates?: { gameVersion: string; list: BlockStates[] }
-  /** Whether block states have been read since the last launch. */
+  /** Whether block states have been read since the last game started. */
   #active = false
 
   constructor(
@@ -36,7 +36,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
     @Inject(LaunchService) launch: LaunchService,
   ) {
     super(app)
-    // Close the packs at a launch: the game needs the memory, and on Windows, open files cannot be changed.
+    // The game needs the memory, and on Windows nobody could change the files.
     launch.on('minecraft-start', () => this.mutex.of(PREVIEW_LOCK).runExclusive(() => this.#reset()))
   }
 
@@ -126,7 +126,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
       pack.fs.close()
       throw error
     }
-    // Models that were loaded before may look different with the new pack.
+    // What it read so far may look different in the new pack.
     this.#models = new ModelLoader(this.#stack)
   }
 

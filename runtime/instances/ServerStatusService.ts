@@ -42,7 +42,7 @@ export class ServerStatusService extends AbstractService implements ServerStatus
   }
 }
 
-/** Key of the text that tells the user why the status is missing. */
+/** The key of the message that tells players why there is no status. */
 function getFailureMessage(error: unknown): string {
   const isLate = isSystemError(error, 'ETIMEOUT') || (error as Error).message === 'Connection timeout.'
   if (isLate) return 'serverStatus.timeout'

@@ -1,22 +1,22 @@
-/** A line of the report. */
+/** One line of the report. */
 export interface Measurement {
   what: string
   ours: string
-  /** Result of another tool for the same work, measured in the same run. */
+  /** What the known tool takes for the same, measured in the same run. */
   beside?: string
   goal: string
   isMet: boolean
 }
 
-/** Type of the default export in every `<name>.bench.ts`. */
+/** What every "<name>.bench.ts" gives as its default export. */
 export type Benchmark = () => Promise<Measurement[]>
 
-/** The median, on which a single slow run has little influence. */
+/** The middle value, which a single slow run does not move. */
 export function median(values: number[]): number {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }
 
-/** Compares our times with those of another tool for the same work. All times are in ms. */
+/** Sets our times beside those of a known tool for the same work. */
 export function compare(what: string, ours: number[], tool: string, theirs: number[], mostTimes: number): Measurement {
   const ratio = median(ours) / median(theirs)
   return {

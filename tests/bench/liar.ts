@@ -6,11 +6,11 @@ import { Lane } from '#runtime/peers/links/Lane'
 import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, trySend } from '#runtime/peers/links/PeerLink'
 import { readToken, writeToken } from '#runtime/peers/links/tokens'
 
-// A malicious player's launcher. The benchmark connects it with normal launchers, and tells it which attack to run.
+// A player whose launcher lies. The benchmark brings it together with honest ones and says in which way it is to lie.
 
 export interface Order {
   lie: string
-  /** Connection token of the attacked launcher. */
+  /** The token of a launcher that waits for an answer. */
   token: string
   group: string
 }
@@ -27,10 +27,10 @@ const kernels = new Kernels(
   () => {},
   () => {},
 )
-/** References to all channels, as the library closes channels that were garbage-collected. */
+/** The library forgets those that nobody holds. */
 const held: PeerChannel[] = []
 
-/** Repeats an action endlessly, as fast as the connection allows. */
+/** Does something without end, as fast as the connection takes it. */
 const forever =
   (work: (count: number) => void, pause = 0, times = 50) =>
   async () => {
@@ -43,7 +43,7 @@ const open = ({ link }: Liar, request: object | string) => {
   return channel
 }
 
-/** An attack with a manipulated list of shared files. */
+/** Lies about the list of the files that it shares. */
 const share = (createList: () => string) => ({
   begin: ({ say }: Liar) => say(SHARING),
   serve(channel: PeerChannel) {
@@ -59,7 +59,7 @@ const repeat = (count: number, create: (index: number) => string) => Array.from(
 interface Lie {
   begin(liar: Liar): unknown
   serve?(channel: PeerChannel): void
-  /** Never confirms received data. */
+  /** Never says what has arrived. */
   isSilent?: boolean
 }
 
@@ -95,7 +95,7 @@ const lies: Record<string, Lie> = {
   'opens and closes channels': { begin: (liar) => forever(() => open(liar, { type: 'file', path: 'options.txt', first: 0, last: 0 }).close(), 1, 20)() },
 }
 
-/** Attacks through the group's server. They need no connection to the attacked player. */
+/** What anybody can send who is in the group. None of it needs a connection. */
 const groupLies: Record<string, (heard: any[], offer: string, count: number) => object | undefined> = {
   'invents members who want in': (heard, offer) =>
     heard[0] && { type: 'token', from: randomBytes(20).toString('hex'), to: heard[0].from, token: rename(offer, randomBytes(8).toString('hex')) },
@@ -162,7 +162,7 @@ async function lieToFriend(lie: string, { token }: Order) {
 }
 
 if (process.send) {
-  // Errors are ignored: if the attacked launcher closes the connection, this process idles until the benchmark ends it.
+  // Whoever is thrown out lies on to nobody, until the benchmark ends it.
   process.on('unhandledRejection', () => {})
   process.on('uncaughtException', () => {})
   process.on('message', (order: Order) => void (order.lie in lies ? lieToFriend : lieToGroup)(order.lie, order))

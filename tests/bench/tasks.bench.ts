@@ -4,7 +4,7 @@ import { withHome } from './withHome.ts'
 
 const TASKS = 5000
 
-/** Measures whether the list of finished tasks scrolls smoothly. */
+/** Whether the list of what the launcher has done stays smooth. */
 export default () =>
   withHome(async (home, display) => {
     const launcher = await Launcher.start({ home, display })

@@ -1,7 +1,7 @@
 import { runJavaTool } from '../world/jars.ts'
 import { quote } from './texts.ts'
 
-/** Describes class files as `javap` sees them, in the same format as `describeClass`. */
+/** Tells what `javap` finds in each of these class files, in the lines of `describeClass`. */
 export async function describeWithJavap(files: string[]): Promise<string[][]> {
   const { stdout } = await runJavaTool('javap', '-J-Dfile.encoding=UTF-8', '-J-Dsun.stdout.encoding=UTF-8', '-v', '-p', '-c', ...files)
   return stdout
@@ -22,13 +22,13 @@ interface Member {
 class JavapClass {
   readonly #constants = new Map<string, { kind: string; content: string }>()
   readonly #bootstrapMethods: string[][] = []
-  /** Numbers of the current method's instructions, by their offsets. */
+  /** Which instruction of the current method starts at an offset. */
   #places = new Map<number, number>()
 
   constructor(readonly lines: string[]) {
     for (const line of lines) {
       const [, index, kind, rest] = /^ *(#\d+) = (\w+)(.*)$/s.exec(line) ?? []
-      // The content starts at a fixed column, and may itself start with spaces.
+      // The content starts in a column of its own, and may start with blanks.
       if (index) this.#constants.set(index, { kind, content: rest.slice(19 - kind.length) })
       if (line === '{') break
     }
@@ -83,7 +83,7 @@ class JavapClass {
     }
   }
 
-  /** Describes the attributes whose names are indented by the given number of spaces. */
+  /** Describes the attributes whose names are indented by so many blanks. */
   #describeAttributes(lines: string[], indent: number) {
     const attributes: string[] = []
     const handlers: string[] = []
@@ -240,7 +240,7 @@ class JavapClass {
     return `${sort} ${numbers ?? ''} [${path.replaceAll(', ', ',')}]`
   }
 
-  /** Parses an annotation such as `#125(#131=I#144)`. */
+  /** Such as `#125(#131=I#144)`. */
   #annotation(cursor: Cursor): string {
     const type = this.#text(cursor.take(/#\d+/))
     cursor.take(/\(/)
@@ -296,7 +296,7 @@ class JavapClass {
     return `${this.#text(name)}${this.#text(type)}`
   }
 
-  /** Text of a constant, or of the constant to which it refers. */
+  /** The text of a constant, or the one that it refers to. */
   #text(index: string): string {
     if (index === '' || index === '#0') return ''
     const { kind, content } = this.#constants.get(index)!
@@ -307,12 +307,12 @@ class JavapClass {
     return `@${this.#place(offset)}`
   }
 
-  /** Number of the instruction at an offset. For the end of the code, the number of all instructions. */
+  /** Which instruction starts at an offset; for the end of the code, their number. */
   #place(offset: string | number): number {
     return this.#places.get(Number(offset)) ?? this.#places.size
   }
 
-  /** Lines below a title that are indented further than the title. */
+  /** The lines below a title that are indented further. */
   #section(lines: string[], title: string): string[] {
     const start = lines.indexOf(title) + 1
     if (start === 0) return []
@@ -323,10 +323,10 @@ class JavapClass {
   }
 }
 
-/** Kinds of constants that are values. */
+/** The kinds of constants that stand for a value. */
 const VALUES = /^(Integer|Float|Long|Double|Class|String|MethodHandle|MethodType|Dynamic)$/
 
-/** Reads a text from left to right. */
+/** A place in a text that is read from left to right. */
 class Cursor {
   constructor(public rest: string) {}
 
@@ -343,7 +343,7 @@ class Cursor {
   }
 }
 
-/** Splits the lines at empty lines, which separate fields and methods. */
+/** Members are set apart by empty lines. */
 function splitMembers(lines: string[]): string[][] {
   const members: string[][] = []
   for (const line of lines) {
@@ -367,12 +367,12 @@ function describeParameter(entry: string): string {
   return `parameter ${/^ {6}(<no name>|\S+)/.exec(entry)![1]}`
 }
 
-/** Rows of a table, without its header. */
+/** The rows of a table below their titles. */
 function readTable(lines: string[]): string[][] {
   return lines.slice(1).map((line) => line.trim().split(/ +/))
 }
 
-/** Shows a literal with its type in front, such as `int 5`. */
+/** Such as `int 5`. */
 function showTypedLiteral(text: string): string {
   const [, kind, literal] = /^(\S+) ?(.*)$/s.exec(text)!
   return showLiteral(kind, literal)

@@ -5,11 +5,11 @@ import { findBrowser } from '#host/chromium/findBrowser'
 import { isWine, removeWindowsHome } from '../wine/driver.ts'
 import { endProcessesOf } from './startProcess.ts'
 
-/** The home folder of a new user. */
+/** The home folder of a user who has nothing yet. */
 export class Home {
-  /** Folder with the launcher's settings, accounts and logs. */
+  /** The launcher's own files: settings, accounts, logs. */
   readonly data: string
-  /** Folder with the game's versions, libraries, assets and instances. */
+  /** The versions, libraries, assets and instances of the game. */
   readonly games: string
 
   private constructor(readonly folder: string) {
@@ -18,7 +18,7 @@ export class Home {
   }
 
   static async create(): Promise<Home> {
-    // On Windows, the name of the home folder is the user's name.
+    // Windows names the folder after its user.
     return new Home(await mkdtemp(join(tmpdir(), isWine ? 'Jörg Bauer-' : 'home-')))
   }
 
@@ -26,7 +26,7 @@ export class Home {
     return join(this.folder, ...parts)
   }
 
-  /** Writes the settings that the setup of the first start would ask for. */
+  /** Spares the user the questions of the first start. */
   async skipSetup(settings: object) {
     await this.write(join(this.data, 'root'), this.games)
     await mkdir(join(this.games, 'temp'), { recursive: true })
@@ -38,8 +38,8 @@ export class Home {
   }
 
   /**
-   * Creates a program that starts the installed browser with remote debugging and the flags in `BROWSER_ARGUMENTS`. Covered windows
-   * keep painting: otherwise, code that waits for a frame would wait forever.
+   * A program that starts the system's browser in a way that lets tests steer it, with `BROWSER_ARGUMENTS`.
+   * A window that another one covers goes on painting: what waits for a frame would wait for ever.
    */
   async createBrowser(): Promise<string> {
     const program = this.path('browser.sh')
@@ -48,7 +48,7 @@ export class Home {
     return program
   }
 
-  /** Makes a script the default web browser of the user. */
+  /** Opens web pages with a script, as the system does it for the user's browser. */
   async chooseBrowser(script: string) {
     const program = this.path('browse.sh')
     await this.write(program, `#!/bin/sh\n${script}\n`)
@@ -62,7 +62,7 @@ export class Home {
     return JSON.parse(await readFile(join(this.data, ...parts), 'utf8'))
   }
 
-  /** Ends all processes that use the folder, and deletes the folder. */
+  /** Removes the folder, after ending all that still runs on it. */
   async remove() {
     if (isWine) return removeWindowsHome(this.folder)
     await endProcessesOf(this.folder)

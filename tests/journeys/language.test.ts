@@ -7,7 +7,7 @@ journey('whoever reads German sees no English, from the first frame on', async (
   await (await first.page()).waitForSelector('nav [aria-current]')
   await first.quit()
 
-  // From the second start on, the page knows the language before the settings are loaded.
+  // The window knows the language from the last time.
   const second = await start()
   const page = await second.page()
   const texts = await page.evaluate(async () => {

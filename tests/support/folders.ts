@@ -8,21 +8,21 @@ const folders: string[] = []
 afterAll(() => {
   for (const folder of folders) {
     try {
-      // Retried, as a process that a test has just ended may still write a file.
+      // The last process that a test has ended may still have something written down.
       rmSync(folder, { recursive: true, force: true, maxRetries: isWindows ? 0 : 3 })
     } catch (error) {
-      // On Windows, open files cannot be deleted, and databases stay open until the process ends.
+      // Windows deletes nothing that is open, and databases stay so until their process ends.
       if (!isWindows) throw error
     }
   }
 })
 
-/** Creates an empty folder that is removed after the tests of the file. */
+/** An empty folder that is removed after the tests of the file. */
 export function createTestFolder(parent = tmpdir()): string {
   const folder = mkdtempSync(join(parent, 'test-'))
   folders.push(folder)
   return folder
 }
 
-/** Creates an empty folder on another file system than `createTestFolder()`. */
+/** An empty folder on another disk than `createTestFolder()`. */
 export const createFolderOnOtherDisk = () => createTestFolder(OTHER_DISK)

@@ -19,10 +19,10 @@ export interface WorldRequest {
   body: Buffer
 }
 
-/** Answers the requests that it knows. For others it returns undefined, and the host's next handler is asked. */
+/** Answers the requests that it knows; the host's other handlers are asked about the rest. */
 export type WorldHandler = (request: WorldRequest) => WorldAnswer | undefined | Promise<WorldAnswer | undefined>
 
-/** Metadata of a served file, as services list it. */
+/** What the lists of a service say about one of its files. */
 export interface WorldFile {
   url: string
   sha1: string
@@ -35,11 +35,14 @@ interface Disturbance {
   times: number
 }
 
-/** The test internet. A program uses it as its HTTP proxy and has to trust its `certificate`. It answers for every host. */
+/**
+ * The internet as tests know it. A program reaches it as its HTTP proxy and trusts its `certificate`;
+ * every host on it is answered here, whatever its name.
+ */
 export class World {
-  /** All requests that reached a host, in order. */
+  /** Every request that reached a host, in order. */
   readonly requests: WorldRequest[] = []
-  /** Hosts that were requested and do not exist. */
+  /** The hosts that were asked for and do not exist. */
   readonly missingHosts: string[] = []
 
   private readonly handlers = new Map<string, WorldHandler[]>()
@@ -51,9 +54,9 @@ export class World {
     private readonly folder: string,
     private readonly server: Server,
     private readonly secureServer: Server,
-    /** Path of the root certificate, for `NODE_EXTRA_CA_CERTS`. */
+    /** The file of the certificate to trust, for `NODE_EXTRA_CA_CERTS`. */
     readonly certificate: string,
-    /** Sends requests of the tests' own process to the test internet. */
+    /** How requests of the tests' own process get here. */
     readonly dispatcher: Dispatcher,
   ) {}
 
@@ -67,7 +70,7 @@ export class World {
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     const uri = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     const agent = new ProxyAgent({ uri, requestTls: { ca: await readFile(authority.certificate) } })
-    // Short timeout only for answers that never come, as others may take long on a busy machine.
+    // A busy machine may need long for an answer. Only for one that never comes, a test does not wait.
     const dispatcher: Dispatcher = agent.compose((dispatch) => (options, handler) => {
       const isSilent = world.findDisturbance(`${options.origin}${options.path}`)?.change.delay === Infinity
       return dispatch(isSilent ? { ...options, headersTimeout: 500 } : options, handler)
@@ -79,17 +82,18 @@ export class World {
     return world
   }
 
+  /** The address to set as a program's HTTP proxy. */
   get proxy(): string {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
   }
 
-  /** Adds a handler for a host. Handlers that were added later are asked first. */
+  /** Answers requests to a host. What was added last is asked first. */
   on(host: string, handler: WorldHandler): this {
     this.handlers.set(host, [handler, ...(this.handlers.get(host) ?? [])])
     return this
   }
 
-  /** Serves a file at a URL, which may contain the file's digest. */
+  /** Offers a file at an address, which may be made from the file's digest. */
   offer(address: string | ((sha1: string) => string), content: Buffer | string): WorldFile {
     const body = Buffer.from(content)
     const sha1 = createHash('sha1').update(body).digest('hex')
@@ -100,18 +104,19 @@ export class World {
     return { url, sha1, size: body.length }
   }
 
+  /** From now on the host does not exist. */
   remove(host: string): this {
     this.handlers.delete(host)
     return this
   }
 
-  /** Changes the next answers from matching URLs, for example to delay, interrupt or fail them. */
+  /** Changes the next answers from addresses that match: to come late, break off, or fail. */
   disturb(address: RegExp, change: Partial<WorldAnswer>, times = Infinity): this {
     this.disturbances.push({ address, change, times })
     return this
   }
 
-  /** Ends all disturbances. */
+  /** Ends every disturbance. */
   calm(): this {
     this.disturbances.length = 0
     return this
@@ -145,7 +150,7 @@ export class World {
     const scheme = (incoming.socket as Socket & Partial<TLSSocket>).encrypted ? 'https' : 'http'
     const url = new URL(incoming.url!, `${scheme}://${incoming.headers.host}`)
     const body = await buffer(incoming).catch(() => undefined)
-    // The client has closed the connection.
+    // Nobody waits for it any more.
     if (!body) return
     const request = { method: incoming.method!, url, headers: incoming.headers, body }
     this.requests.push(request)

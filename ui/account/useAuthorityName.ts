@@ -4,7 +4,7 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { injection } from '../shell/models/injection.ts'
 import { kSupportedAuthorityMetadata } from '../shell/models/useSupportedAuthorityMetadata.ts'
 
-/** Returns the name of an authority for display. */
+/** Gives the name by which players know an authority. */
 export function useAuthorityName() {
   const { t } = useI18n()
   const { data: authorities } = injection(kSupportedAuthorityMetadata)

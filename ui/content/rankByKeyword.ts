@@ -1,14 +1,14 @@
 import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
 
-/** Sorts the entries whose titles are most similar to the keyword first. */
+/** Puts the titles that are most like the keyword first. */
 export function rankByKeyword<File extends ProjectFile>(keyword: string, items: ProjectEntry<File>[]): ProjectEntry<File>[] {
   if (!keyword) return items
   const scores = new Map(items.map((item) => [item, bigramSimilarity(keyword, item.title)]))
   return items.toSorted((left, right) => scores.get(right)! - scores.get(left)!)
 }
 
-/** Similarity of two texts, by their pairs of neighbouring letters: 1 for equal texts, 0 for nothing in common. */
+/** How much two texts have in common, by their pairs of neighbouring letters: 1 for equal texts, 0 for nothing. */
 export function bigramSimilarity(left: string, right: string): number {
   const [a, b] = [left, right].map((text) => text.replace(/\s+/g, ''))
   if (a === b) return 1

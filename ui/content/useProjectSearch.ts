@@ -6,50 +6,50 @@ import type { ProjectEntry } from './ProjectEntry.ts'
 import { rankByKeyword } from './rankByKeyword.ts'
 import type { SearchModel } from './useSearchModel.ts'
 
-/** A page's search in the markets. */
+/** What the markets have to add to a page's list. */
 export interface MarketSearch<File extends ProjectFile> {
-  /** Results in the order in which they are shown. */
+  /** What they found, in the order to show. */
   results: Readonly<Ref<ProjectEntry<File>[]>>
-  /** Search parameters of `results`. Both stay until the next search is answered. */
+  /** What these were found by. They stay until the next search has an answer. */
   answered: Readonly<Ref<string>>
-  /** Projects that the user follows. Missing for worlds. */
+  /** What the user follows there. Worlds have none. */
   favorites?: Ref<ProjectEntry<File>[]>
   loading: Ref<boolean>
   error: Ref<unknown>
   loadMore(): void
-  /** Repeats the search after an error. */
+  /** Searches once more, after an error. */
   retry(): void
-  /** Titles of installed files at the markets, by the files' paths. */
+  /** What the rows of files are called there, by the paths of the files. */
   titles: Readonly<Ref<ReadonlyMap<string, string>>>
   /**
-   * Searches whenever the search model changes, while the calling page is open.
-   * @param getFiles returns the files whose titles are needed
+   * Searches whenever the search model changes, for as long as the page that calls it is open.
+   * @param getFiles whose titles are needed
    */
   effect(getFiles: () => ProjectFile[]): void
 }
 
 interface Sources<File extends ProjectFile> {
-  /** Entries of all local files. */
+  /** All that is on the disk. */
   all: Ref<ProjectEntry<File>[]>
-  /** Local entries that match the keyword. By default, their titles decide. */
+  /** What of it fits the keyword. Without this, the titles decide. */
   found?: Ref<ProjectEntry<File>[]>
-  /** Missing when only local files are searched. */
+  /** What is left out without the markets. */
   market?: MarketSearch<File>
-  /** Key of the sort order in the page's storage. */
+  /** Where the page keeps how its list is sorted. */
   sortKey: string
 }
 
 const noFiles: ProjectFile[] = []
 
-/** The list of a page, with one entry for each project, whether it is installed or from a market. */
+/** The list of a page: one entry for each project, whether it is on the disk or in a market. */
 export function useProjectSearch<File extends ProjectFile>(model: SearchModel, { found, all, market, sortKey }: Sources<File>) {
   const { keyword, currentView, selectedCollection } = model
-  /** The sort order that the user has chosen; empty for none. */
+  /** How the list is sorted, as the user chose it. Empty for not at all. */
   const sortBy = useLocalStorage(sortKey, '')
   const fitting = computed(() => {
     if (found) return found.value
     const text = keyword.value.trim().toLowerCase().normalize()
-    // Names from macOS may contain accents as separate characters.
+    // In names from a Mac, an accent is a letter of its own.
     const fits = (title = '') => title.toLowerCase().normalize().includes(text)
     return all.value.filter(({ title, installed }) => fits(title) || installed.some(({ path }) => fits(market?.titles.value.get(path))))
   })
@@ -61,7 +61,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
   })
   return {
     items,
-    /** Identifies the search. Does not change with more results, or when something is installed. */
+    /** Names what the list was looked for by. With more results, or once something is installed, it is still the same. */
     search: computed(() =>
       currentView.value === 'remote' ? (market?.answered.value ?? '') : [keyword, sortBy, selectedCollection].map(({ value }) => value).join(),
     ),
@@ -69,7 +69,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
     error: computed(() => market?.error.value),
     loadMore: () => market?.loadMore(),
     retry: () => market?.retry(),
-    /** Searches while the calling page is open. */
+    /** Searches for as long as the page that calls it is open. */
     effect(getDefaultLoader?: () => string | undefined) {
       model.effect(getDefaultLoader)
       // A single letter is in nearly every title.

@@ -41,13 +41,13 @@ test('each view has words of its own, and what is not installed is looked for in
   keyword.value = 'map'
   expect(show('remote')).toBe('map')
   keyword.value = 'minimap'
-  // The keyword does not hide what was installed from the markets.
+  // Nothing hides what was found there.
   expect([show('local'), show('remote')]).toEqual(['', 'minimap'])
   show('local')
   keyword.value = 'boats'
   expect([show('favorite'), show('local'), show('remote')]).toEqual(['', 'boats', 'boats'])
 
-  // Also when a link changes the view, such as the page's own tab.
+  // Also by way of a link, such as the page's own tab.
   for (const word of ['sodium', '']) {
     await expect.poll(() => router.currentRoute.value.query.source).toBe('remote')
     keyword.value = word
@@ -67,7 +67,7 @@ test('the search stands in the address, both ways', async () => {
     7,
   ])
 
-  // Simultaneous changes must all arrive.
+  // All of one moment must arrive.
   keyword.value = 'sodium'
   sort.value = 0
   modrinthCategories.value = []
@@ -75,7 +75,7 @@ test('the search stands in the address, both ways', async () => {
     .poll(getQuery)
     .toEqual({ id: 'a', keyword: 'sodium', sort: '', curseforgeActive: 'yes', modLoaders: '', source: 'remote', curseforgeCategory: '7' })
 
-  // So must the last of several changes, even if it restores the old value.
+  // So must the last of several, though it is the old one again.
   sort.value = 3
   sort.value = 0
   await new Promise((resolve) => setTimeout(resolve, 10))

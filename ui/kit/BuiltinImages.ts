@@ -1,4 +1,4 @@
-/** Drawings in a single colour. */
+/** Single-colour pictures. As icons they take the colour of the surrounding text. */
 export const SIGNS = [
   'timePlayer',
   'lastPlayed',
@@ -33,7 +33,7 @@ type Picture =
   | 'iris'
   | 'oculus'
   | 'mmc'
-  // Things
+  // Objects
   | 'craftingTable'
   | 'unknownServer'
   | 'user'
@@ -45,7 +45,7 @@ type Picture =
 
 const files = import.meta.glob<string>('../assets/img/*.svg', { eager: true, query: '?url', import: 'default' })
 
-/** The addresses of the launcher's own pictures. All can be seen on dark and on light. */
+/** URLs of the launcher's own pictures. All are visible in the dark and in the light theme. */
 export const BuiltinImages = Object.fromEntries(Object.entries(files).map(([path, address]) => [path.replace(/^.*\/|\.svg$/g, ''), address])) as Record<
   Picture,
   string

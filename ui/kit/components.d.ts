@@ -1,7 +1,7 @@
 import type { VBtn, VBtnGroup, VTextField } from 'vuetify/components'
 import type TextComponent from './text/TextComponent.vue'
 
-// Components that templates name without importing them, beside those of the kit.
+// Types of the components that templates use without an import, in addition to Vuetify's.
 declare module 'vue' {
   interface GlobalComponents {
     VBtnBlue: typeof VBtn

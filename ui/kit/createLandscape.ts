@@ -1,9 +1,9 @@
-/** In blocks. A layer of hills is as wide as the widest window. */
+/** Size of the landscape, in blocks. */
 export const WIDTH = 160
 export const HEIGHT = 40
 
-/** Draws the same numbers between 0 and 1 for the same text. */
-function createDice(text: string): () => number {
+/** Creates a random generator for numbers from 0 to 1. The same text gives the same numbers. */
+function createRandom(text: string): () => number {
   let state = 0
   for (const character of text) state = Math.imul(state ^ character.codePointAt(0)!, 0x01000193)
   return () => {
@@ -13,13 +13,13 @@ function createDice(text: string): () => number {
 }
 
 /**
- * Draws hills of blocks, each instance's own.
- * @returns the outline of each layer, the farthest first
+ * Creates hills of blocks. The same name gives the same hills.
+ * @returns an SVG path for each layer, the farthest first
  */
 export function createLandscape(name: string): string[] {
-  const roll = createDice(name)
+  const roll = createRandom(name)
   return [24, 15, 7].map((ground) => {
-    // Hills of several widths on top of each other look grown.
+    // The sum of waves of different lengths looks more natural than a single one.
     const waves = [60, 27, 11].map((length) => ({ length: length * (0.8 + roll() * 0.4), start: roll() * length, height: length / 14 }))
     const getTop = (column: number) =>
       waves.reduce((top, { length, start, height }) => top - height * Math.sin(((column + start) / length) * 2 * Math.PI), HEIGHT - ground)

@@ -1,6 +1,6 @@
 const STEP = 1024
 
-/** Writes an amount as at least thousands, such as "1.50MB". With an empty unit it serves for any number, such as "1.50K". */
+/** Formats a number of bytes, such as "1.50MB". With an empty unit it formats any number, such as "1.50K". The smallest prefix is K. */
 export function getFileSize(amount: number, unit = 'B', digits = 2): string {
   let size = Math.abs(amount) / STEP
   const prefixes = ['K', 'M', 'G']

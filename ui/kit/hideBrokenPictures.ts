@@ -1,4 +1,4 @@
-/** Leaves the place of a picture empty that cannot be had, where the browser would draw a sign of its own (see `look.css`). */
+/** Marks pictures that fail to load, so that `look.css` hides the browser's icon for broken pictures. */
 export function hideBrokenPictures() {
   const mark =
     (isBroken: boolean) =>

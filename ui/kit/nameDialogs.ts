@@ -1,6 +1,6 @@
 let count = 0
 
-/** Gives each dialog the name that stands at its top, which the kit does not do: whoever hears the page is told what has opened. */
+/** Labels each dialog with its title, which Vuetify does not do. Screen readers then read the title when the dialog opens. */
 export const nameDialogs = () =>
   document.addEventListener('focusin', ({ target }) => {
     const dialog = (target as Element).closest('[role=dialog]:not([aria-label])')

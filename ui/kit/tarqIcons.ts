@@ -9,7 +9,7 @@ interface Drawing {
   class?: string
 }
 
-/** Drawn in the colour of the text around them, or in their own. */
+/** SVG icons. Without a `color` they take that of the surrounding text. */
 const DRAWINGS: Record<string, Drawing> = {
   modrinth: { path: siModrinth.path, class: 'icon-modrinth' },
   discord: { path: siDiscord.path, color: `#${siDiscord.hex}` },
@@ -28,7 +28,7 @@ const DRAWINGS: Record<string, Drawing> = {
   checkboxPartly: { path: 'M7 3h10a4 4 0 0 1 4 4v10a4 4 0 0 1-4 4H7a4 4 0 0 1-4-4V7a4 4 0 0 1 4-4zm0 8v2h10v-2z', class: 'icon-checked' },
 }
 
-/** The launcher's own icons: `tarq:` and the name of a drawing above, or of a built-in picture. */
+/** The launcher's own icons. Their names are `tarq:` and a key of `DRAWINGS` or `BuiltinImages`. */
 export const tarqIcons: IconSet = {
   component: ({ icon: name }: IconProps) => {
     const drawing = DRAWINGS[name as string]
@@ -36,7 +36,7 @@ export const tarqIcons: IconSet = {
       const { path, color = 'currentColor' } = drawing
       return h('svg', { viewBox: '0 0 24 24', fill: color, class: drawing.class }, h('path', { d: path, 'fill-rule': 'evenodd' }))
     }
-    // CurseForge is known by the anvil too.
+    // CurseForge has no picture of its own here, and shows Forge's anvil.
     const picture = BuiltinImages[(name === 'curseforge' ? 'forge' : name) as keyof typeof BuiltinImages]
     if (SIGNS.some((sign) => sign === name)) return h('span', { class: 'icon-sign', style: { maskImage: `url("${picture}")` } })
     return picture && h('img', { src: picture, alt: '' })

@@ -13,10 +13,10 @@ const FONTS = {
   'font-item-subtitle': 'var(--v-font-body)',
 }
 
-/** Boxes look the same wherever something can be on or off. */
+/** Icons of checkboxes, the same as in `SettingItemCheckbox`. */
 const BOXES = { checkboxOn: 'tarq:checkboxTrue', checkboxOff: 'tarq:checkbox', checkboxIndeterminate: 'tarq:checkboxPartly' }
 
-/** The component kit of all windows, in the launcher's look. How to use it: see `look.css`. */
+/** Vuetify for all windows, with the launcher's colours and defaults. `look.css` tells how to use it. */
 export const uiKit = createVuetify({
   aliases: { VBtnBlue: VBtn, VBtnGreen: VBtn, VBtnBlack: VBtn, VTextFieldGreen: VTextField, VHomeBtnGroup: VBtnGroup },
   defaults: {
@@ -29,7 +29,7 @@ export const uiKit = createVuetify({
     VBtn: { variant: 'text' },
     VCard: { variant: 'flat', border: true },
     VList: { bgColor: 'transparent' },
-    // See `closeOnBack.ts`.
+    // `closeOnBack.ts` does this faster.
     VMenu: { closeOnBack: false, VList: { bgColor: 'surface-bright' } },
     VDialog: { closeOnBack: false },
     VTextField: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },
@@ -41,13 +41,13 @@ export const uiKit = createVuetify({
     VProgressLinear: { color: 'primary' },
     VAlert: { variant: 'tonal' },
     VAvatar: { rounded: 'sm' },
-    // Most pictures stand beside the words for them.
+    // Screen readers skip pictures by default, as most stand next to a text that says the same.
     VImg: { alt: '' },
   },
   icons: { defaultSet: 'md', aliases: { ...aliases, ...BOXES }, sets: { md, tarq: tarqIcons } },
   locale: { locale: 'en', messages: { en, ru, zhHans } },
   theme: {
-    // The host gives its pages the colour scheme that the settings ask for.
+    // The host sets the pages' `prefers-color-scheme` to the theme from the settings.
     defaultTheme: 'system',
     variations: { colors: ['primary'], lighten: 0, darken: 1 },
     themes: {

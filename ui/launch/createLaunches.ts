@@ -1,33 +1,33 @@
 import { shallowReactive } from 'vue'
 import type { LaunchServiceMethods } from '#shared/services/LaunchService'
 
-/** Steps of a launch before the game starts. The user can skip some of them if they take too long. */
+/** What the page does before the game starts. Some of it the user can skip when it takes too long. */
 export type LaunchStep = 'launching' | 'preparing-authlib' | 'refreshing-user' | 'checking-permission' | 'spawning-process'
 
-/** Steps that wait for the network. */
+/** What a launch waits for on the network. */
 const NETWORK_STEPS = ['preparing-authlib', 'refreshing-user']
 
-/** Timeout for all network steps of a launch together, in ms. */
+/** So long a launch waits for all of it together, if the user does not skip it before. In milliseconds. */
 const PATIENCE = 30_000
 
-/** A launch, until the process of the game is running. */
+/** One launch on its way, until the process of the game runs. */
 export interface Launch {
-  /** Id of the account and path of the instance. */
+  /** Who plays what. */
   readonly key: string
   step: LaunchStep
   isCancelled: boolean
-  /** Controllers by step. Aborting one ends the waiting for the step, but not the step itself. */
+  /** Ends the wait for a step, not the step itself. */
   readonly skips: Map<string, AbortController>
-  /** Time at which the launch goes on without the network, in ms since 1970. */
+  /** When the game starts without what has not come from the network. */
   readonly deadline: number
 }
 
-/** Tracks the running launches by their operation ids. Steps with an unknown id are not tracked. */
+/** The launches that are on their way. Each is named by its operation id; nobody follows work that has none. */
 export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchServiceMethods, 'reportOperation' | 'cancel'>) {
   const launches = shallowReactive(new Map<string, Launch>())
   const find = (key: string) => [...launches.values()].filter((launch) => launch.key === key && !launch.isCancelled)
 
-  /** Reports the duration of a step, to find out what makes launches slow. */
+  /** Times a step for those who want to know where launches lose time. */
   async function time<Result>(name: string, operationId: string, work: () => Promise<Result>): Promise<Result> {
     const startedAt = performance.now()
     let success = false
@@ -42,7 +42,7 @@ export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchS
   }
 
   return {
-    /** Returns the current step of the newest launch with this key, or an empty string. */
+    /** The step at which the newest launch of the key is; empty when there is none. */
     getStep: (key: string) => find(key).at(-1)?.step ?? '',
     hasAny: () => [...launches.values()].some(({ isCancelled }) => !isCancelled),
 
@@ -56,7 +56,7 @@ export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchS
       }
     },
 
-    /** Waits for a step of a launch. Fails if the user skips the step or cancels the launch. */
+    /** Waits for a step of a launch, and fails when the user skips it or cancels the launch. */
     track<Result>(_key: string, work: Promise<Result>, step: string, operationId: string): Promise<Result> {
       const launch = launches.get(operationId)
       if (!launch) return work

@@ -1,19 +1,19 @@
 import { composeVersionId } from '#shared/versions/composeVersionId'
 import type { InstallInstruction } from '../instance/install/InstallInstruction.ts'
 
-/** Key of a translation, with the values of its placeholders. A `count` selects the singular or plural. */
+/** A message by its key, with its arguments. Where there is a `count`, it chooses between one and many. */
 export interface Message {
   key: string
   args?: Record<string, unknown>
 }
 
-/** Reason why an instance cannot start, and the solution. */
+/** Something that keeps an instance from starting, and what helps. */
 export interface Issue {
   title: Message
   description: Message
 }
 
-/** Returns everything that an install instruction lists, the most important first. */
+/** All that an install instruction tells to do, in the order of its weight. */
 export function getInstallIssues(instruction: InstallInstruction): Issue[] {
   const { runtime, resolvedVersion, java, profile, jar, libriares, assets, assetIndex, forge, optifine } = instruction
   const issues: Issue[] = []

@@ -2,22 +2,22 @@ import { TaskState } from '#shared/tasks/TaskState'
 import type { Issue } from './getInstallIssues.ts'
 import type { Findings } from './useFindings.ts'
 
-/** Everything that determines the launch button, for the selected instance. */
+/** All that decides what the launch button does. Everything is about the selected instance. */
 export interface LaunchSituation {
-  /** State of the task that installs something for the instance. */
+  /** Of the task that installs something for the instance. */
   installTask: TaskState
   /** Whether the game is about to start. */
   isLaunching: boolean
-  /** Number of running clients. */
+  /** How many clients run. */
   clients: number
-  /** Whether no running client belongs to the selected account. */
+  /** Whether the account at hand plays none of the games that run. */
   isPlayedByOthers: boolean
-  /** Whether the instance does not know its version of the game. */
+  /** Whether the instance has lost what version of the game it is for. */
   isVersionUnknown: boolean
   isInstalling: boolean
-  /** Whether the instance is being checked. */
+  /** Whether it is being found out what the instance lacks. */
   isUncertain: boolean
-  /** Result of the last check, if there was one. */
+  /** What was found last, if anything. */
   findings?: Findings
 }
 
@@ -25,15 +25,15 @@ export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | '
 
 interface LaunchButtonLook {
   action: LaunchAction
-  /** Translation key of the button's text. */
+  /** The key of the message on the button. */
   text: string
   color: string
   icon?: string
   leftIcon?: string
   issues: Issue[]
-  /** Whether a click has to wait for the check. */
+  /** Whether a click must wait until more is known. */
   loading: boolean
-  /** Whether the instance has never been checked. */
+  /** Whether nothing is known yet. */
   isGuess?: boolean
 }
 
@@ -61,7 +61,7 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
 
   const pause: LaunchButtonLook = { ...base, action: 'pause', text: 'task.pause', icon: 'pause' }
 
-  // Running work can always be stopped.
+  // What is on its way can always be stopped.
   if (installTask === TaskState.Running) return pause
   if (installTask === TaskState.Paused) return { ...base, action: 'resume', text: 'install', icon: 'get_app' }
   if (isLaunching) return { ...base, action: 'cancel', text: 'launch.cancel', icon: 'close' }
@@ -72,7 +72,7 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
   }
   if (filesIssue) return { ...install, action: 'installFiles', issues: [filesIssue] }
   if (installIssues.length) return { ...install, action: 'install', issues: installIssues }
-  // Between two tasks of an installation, the button stays the same, as the user may be about to click it.
+  // Between two of its tasks. The player may be about to press.
   if (isInstalling) return { ...pause, loading: true }
   return { ...launch, isGuess: !findings }
 }

@@ -12,19 +12,19 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { kInstances } from '../shell/models/useInstances.ts'
 import { getInstallIssues, type Issue } from './getInstallIssues.ts'
 
-/** Result of the check of an instance. */
+/** What an instance lacks. */
 export interface Findings {
-  /** Problem with the instance's own files. */
+  /** What keeps the instance's own files from being complete. */
   filesIssue?: Issue
-  /** Problems with everything else that has to be installed. */
+  /** What else must be installed. */
   installIssues: Issue[]
   hasJavaIssue: boolean
 }
 
-/** Delay before remaining files count as missing, in ms. Their number appears before the task that installs them, and disappears after it. */
+/** While files are being installed, their number is there before their task, and for a moment after it. In milliseconds. */
 const MOMENT = 400
 
-/** Checks what the selected instance lacks. The last result applies until the next check has finished. */
+/** Looks what the selected instance lacks. While it looks again, what was found last still stands. */
 export function useFindings() {
   const { path, instance } = injection(kInstance)
   const { isValidating: isListUncertain } = injection(kInstances)
@@ -34,19 +34,19 @@ export function useFindings() {
   const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
   const task = injection(kLaunchTask)
 
-  // When a new instance is selected, its path arrives before its record.
+  // Of a new instance, the path is there before the record.
   const isRecordThere = computed(() => instance.value.path === path.value)
   const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value) || isInstallUnderWay(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
-  /** Whether files are being installed, although the task does not exist yet or has already ended. */
+  /** An installation that has no task yet, or none any more. */
   const isInstallingUnseen = computed(() => task.status.value === TaskState.Idle && !!files.instanceInstallStatus.value?.isInstalling)
-  /** Number of missing files that no task is installing. */
+  /** How many files nobody installs. */
   const leftFiles = computed(() => (task.status.value === TaskState.Idle && files.instanceInstallStatus.value?.pendingFileCount) || 0)
   const areFilesLeft = refDebounced(
     computed(() => leftFiles.value > 0),
     MOMENT,
   )
-  /** Whether it is still unknown if files are missing. This does not matter if anything else has to be installed. */
+  /** Whether that must still be known. What lacks its version is to be installed, whatever else it lacks. */
   const areFilesUncertain = computed(
     () => (files.isValidating.value || isInstallingUnseen.value || (leftFiles.value > 0 && !areFilesLeft.value)) && !installIssues.value.length,
   )
@@ -67,7 +67,7 @@ export function useFindings() {
     hasJavaIssue: !!javaIssue.value,
   })
 
-  /** Last results, by the path of the instance. */
+  /** By the paths of the instances. */
   const known = shallowReactive(new Map<string, Findings>())
   watch(
     () => (isUncertain.value || isInstalling.value ? undefined : look()),
@@ -78,13 +78,13 @@ export function useFindings() {
     const { filesIssue, installIssues = [], hasJavaIssue } = known.get(path) ?? {}
     if (filesIssue || installIssues.length || hasJavaIssue) known.delete(path)
   }
-  // Versions and Java runtimes are shared. When the user comes back, what an instance lacks may have been installed for another one.
+  // What an instance lacks may be there when the user comes back to it: versions and Java are for all.
   watch(path, (_, left) => forgetLacks(left))
-  // Otherwise the old issues would be shown again between the end of an installation and the next check.
+  // It would come back between the end of an install and the next look.
   watch(isInstalling, (installs) => installs && forgetLacks(path.value), { flush: 'sync' })
 
   return {
-    /** Undefined until the instance has been checked. */
+    /** Empty until something is known of the instance. */
     findings: computed(() => known.get(path.value)),
     isUncertain,
     /** Whether something is being installed for the selected instance. */

@@ -20,7 +20,7 @@ import { useService } from '../shell/services/useService.ts'
 import { SEPARATOR } from '../shell/util/basename.ts'
 import { kInstanceLaunch } from './useInstanceLaunch.ts'
 
-/** Returns the items of an instance's context menu, for `v-context-menu`. */
+/** What can be done to an instance wherever it is shown, for `v-context-menu`. */
 export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>): () => ContextMenuItem[] {
   const { t } = useI18n()
   const { getDesktopDirectory, showItemInDirectory } = useService(BaseServiceKey)
@@ -39,7 +39,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { notify } = useNotifier()
   const watchAction = useFailureNotice()
 
-  /** Leaves the settings before another instance is selected, as unsaved ones would be lost. Returns false if the user stays there. */
+  /** What is not saved in the settings of another game would be lost with its selection. */
   const canSelect = async (path: string) => path === selected.value || router.currentRoute.value.path !== '/base-setting' || (await goTo(router, '/home'))
   const open = async (show: (path: string) => void, path: string) => (await canSelect(path)) && show(path)
 
@@ -49,10 +49,10 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       const copy = await duplicateInstance(path)
       const [original, made] = [path, copy].map((sought) => instances.value.find((each) => each.path === sought))
       if (original && made) copyServerModChoices(original, made)
-      // Copying takes a while. If the user is doing something else by now, the copy is not selected, as that would close open dialogs.
+      // It took a while: by now the player may be about to do something else. Dialogs go with the game that they are about.
       if (copy && selected.value === before && !isOccupied.value && (await canSelect(copy))) select(copy)
     } catch (error) {
-      // The copy may be incomplete, which the user would only notice much later.
+      // A copy can lack files, which nobody would notice before they are needed.
       notify({ level: 'error', title: t('instance.duplicate'), error })
     }
   }
@@ -67,7 +67,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     await watchAction(t('launch.createShortcut'), createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }))
   }
 
-  /** A second click ends the server by force. Many users click again, as nothing shows that the server is still saving its worlds. */
+  /** Nothing shows that a server saves its worlds, so that many ask again. */
   function stopServer(path: string) {
     if (isStopping(path)) notify({ level: 'info', title: t('launch.killServer'), body: t('launchStatus.exitByForce') })
     void kill('server', path)
@@ -91,7 +91,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
       { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
-      // The launcher cannot create such files on macOS.
+      // macOS has no such files.
       ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void upgrade(path, storePage) }] : []),
@@ -104,7 +104,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   }
 }
 
-/** Returns the page of the store with the other versions of a modpack. */
+/** Where the other versions of a modpack are. */
 function getStorePage(upstream: InstanceUpstream): string | undefined {
   if (upstream.type === 'modrinth-modpack') return `/store/modrinth/${upstream.projectId}`
   if (upstream.type === 'curseforge-modpack') return `/store/curseforge/${upstream.modId}`

@@ -20,7 +20,7 @@ export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 
 type PreclickListener = (action: LaunchAction) => Promise<unknown>
 
-/** The button that installs what the selected instance lacks, and starts it. */
+/** The one button that makes the selected instance ready and starts it. */
 export function useLaunchButton() {
   const { t } = useI18n()
   const { path, instance } = injection(kInstance)
@@ -50,13 +50,13 @@ export function useLaunchButton() {
   )
 
   async function installFiles({ instance } = game.getSelected()) {
-    // The button shows the problem again.
+    // What is wrong shows at the button again.
     if (instance.path === path.value && files.pendingFileCount.value) await files.resumeInstall(path.value).catch(() => {})
   }
 
   async function launch(clicked = game.getSelected()) {
     await installFiles(clicked)
-    // Another instance is selected by now, and the questions below would be about that one.
+    // The questions below are about the selected game, which is another one by now.
     if (path.value !== clicked.instance.path) return void game.launch('client', undefined, clicked)
     if (javaIssue.value) return showStatus({ javaIssue: javaIssue.value })
     if (game.isAnyPlayed.value) return askAboutSecondGame()
@@ -77,7 +77,7 @@ export function useLaunchButton() {
 
   const preclickListeners = new Set<PreclickListener>()
 
-  /** Prepares a click, so that the button does what it shows. Returns false if the click has to be ignored. */
+  /** Makes certain that the button means what it says. Answers with false when the click is to do nothing. */
   async function prepareClick(): Promise<boolean> {
     for (const listener of preclickListeners) if ((await listener(look.value.action)) === false) return false
     if (look.value.action !== 'launch') return true
@@ -89,7 +89,7 @@ export function useLaunchButton() {
   let isPreparing = false
   async function onClick() {
     if (look.value.loading) return void (await until(() => look.value.loading).toBe(false))
-    // Further clicks are ignored while the first one is being prepared.
+    // What was asked for first comes first.
     if (isPreparing) return
     isPreparing = true
     const clicked = game.getSelected()
@@ -99,7 +99,7 @@ export function useLaunchButton() {
     else if (action === 'launch') await launch(clicked)
   }
 
-  /** Adds a listener that runs before every click, while the component exists. If it fails or returns false, the click is ignored. */
+  /** Is awaited before a click takes effect, for as long as the component lives. A failure stops the click, and so does `false`. */
   function usePreclickListener(listener: PreclickListener) {
     preclickListeners.add(listener)
     onScopeDispose(() => preclickListeners.delete(listener))
@@ -112,13 +112,13 @@ export function useLaunchButton() {
     text: computed(() => t(look.value.text)),
     color: computed(() => look.value.color),
     leftIcon: computed(() => look.value.leftIcon),
-    /** Reasons why the game cannot start, with their solutions. */
+    /** What keeps the game from starting, and what helps. */
     menuItems: computed(() => look.value.issues.map(({ title, description }) => ({ title: translate(title), description: translate(description) }))),
-    /** Whether a click has to wait for the check of the instance. */
+    /** Whether a click would wait until it is known what to do. */
     loading: computed(() => look.value.loading),
-    /** Whether the instance has never been checked. The button should then show no text. */
+    /** Whether nothing is known yet. Then the button better says nothing. */
     isGuess: computed(() => !!look.value.isGuess),
-    /** Whether a click starts the demo of the game, as there is no account. */
+    /** Whether a click starts the game's demo, as nobody is signed in. */
     startsDemo: computed(() => look.value.action === 'launch' && !look.value.isGuess && isPlayerKnown.value && !userProfile.value.id),
     count: game.count,
     onClick,

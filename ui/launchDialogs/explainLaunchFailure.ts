@@ -1,14 +1,14 @@
 import { isExceptionOf, LaunchException, type LaunchExceptions } from '#shared/exceptions/Exception'
 
-/** Explanation of a failed launch. */
+/** What there is to say about a launch that failed. */
 export interface LaunchFailure {
-  /** Name of the translations with the title and the description, under `launchBlocked`. */
+  /** Names a title and a description among the messages of blocked launches. */
   reason: string
-  /** Values of the placeholders in the description. */
+  /** What the description names. */
   args?: Record<string, string>
-  /** Whether the user can do nothing about the failure. */
+  /** The user can do nothing about it. */
   isUnexpected: boolean
-  /** Technical details for support. */
+  /** For those who can: what was said when it failed. */
   details: string
 }
 

@@ -1,10 +1,10 @@
 import { ref, watch, type Ref } from 'vue'
 import type { LaunchStep } from '../launch/createLaunches.ts'
 
-/** Time after which a step counts as slow, in ms. */
+/** In milliseconds. */
 const SLOW = 5000
 
-/** Whether a launch has been at a step for so long that the user may want to skip it. */
+/** Tells when a launch has been at a step for so long that the user may want to go on without it. */
 export function useSlowStep(current: Ref<LaunchStep | ''>, step: LaunchStep): Ref<boolean> {
   const isSlow = ref(false)
   watch(

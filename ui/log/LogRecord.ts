@@ -1,14 +1,14 @@
-/** A message in the log of a game. */
+/** One message of a game's log. */
 export interface LogRecord {
-  /** Texts in brackets before the message. */
+  /** What stood in brackets before the message. */
   tags: string[]
-  /** Time of the message, as the game writes it. */
+  /** When it was written, as the game puts it. */
   date: string
-  /** The thread or the part of the game that has written the message. */
+  /** The thread or the part of the game that wrote it. */
   source: string
-  /** Level in lower case, such as "warn". */
+  /** In small letters, such as "warn". */
   level: string
   content: string
-  /** Whole text, as the game has written it. */
+  /** The text as the game wrote it. */
   raw: string
 }

@@ -1,7 +1,7 @@
 import { createLogReader } from './createLogReader.ts'
 import type { LogRecord } from './LogRecord.ts'
 
-/** Parses a whole log file, from its first message on. */
+/** Reads a whole log file. What stands before its first message is left out. */
 export function parseLogText(text: string): LogRecord[] {
   const records: LogRecord[] = []
   const reader = createLogReader(records)

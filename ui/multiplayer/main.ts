@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import '../kit/look.css'
-import { keepAim } from '../kit/keyboard/keepAim.ts'
-import { keepFocus } from '../kit/keyboard/keepFocus.ts'
+import { ignoreDoubleClicks } from '../kit/keyboard/ignoreDoubleClicks.ts'
+import { restoreLostFocus } from '../kit/keyboard/restoreLostFocus.ts'
 import { nameDialogs } from '../kit/nameDialogs.ts'
 import { uiKit } from '../kit/uiKit.ts'
 import { showFirstLanguage } from '../messages/firstLanguage.ts'
@@ -10,11 +10,11 @@ import { keepContentInPlace } from '../shell/drop/keepContentInPlace.ts'
 import { reportFailures } from '../shell/notifications/pageFailure.ts'
 import MultiplayerWindow from './MultiplayerWindow.vue'
 
-// Entry point of the window that connects players.
+// The page of the window that connects players.
 
 keepContentInPlace()
-keepAim()
-keepFocus()
+ignoreDoubleClicks()
+restoreLostFocus()
 nameDialogs()
 const app = createApp(MultiplayerWindow)
 reportFailures(app)

@@ -3,10 +3,10 @@ import type { PeerPort } from '#shared/services/PeerService'
 import type { PeerConnection } from '#shared/state/PeerState'
 import { getPeerName } from './getPeerName.ts'
 
-/** Time, in ms, until a port counts as closed. Open ones are announced every 1.5 seconds. */
+/** Ports are told every 1.5 seconds. One that missed two turns is closed. */
 const LIFETIME = 4000
 
-/** Friends' ports that are open on this machine, with the friends' names. */
+/** The games and ports of friends that are open on this machine, each with whose it is. */
 export function useOtherExposedPorts(connections: Ref<PeerConnection[]>) {
   const heard = reactive(new Map<string, PeerPort & { time: number }>())
   const { multiplayer } = window

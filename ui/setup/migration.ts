@@ -1,9 +1,9 @@
 import { createApp } from 'vue'
 import '../kit/look.css'
-import { keepAim } from '../kit/keyboard/keepAim.ts'
+import { ignoreDoubleClicks } from '../kit/keyboard/ignoreDoubleClicks.ts'
 import { uiKit } from '../kit/uiKit.ts'
 import { pageMessages } from '../messages/pageMessages.ts'
 import MigrationWindow from './MigrationWindow.vue'
 
-keepAim()
+ignoreDoubleClicks()
 createApp(MigrationWindow).use(uiKit).use(pageMessages).mount('#app')

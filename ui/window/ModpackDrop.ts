@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { useFileDrop } from '../content/useFileDrop.ts'
 
-/** Takes modpacks that are dropped on a page without a use for files. There is nothing to see of it. */
+/** Invisible component that imports modpacks dropped on the window, unless the current page handles dropped files itself. */
 export const ModpackDrop = defineComponent(() => {
   useFileDrop()
   return () => undefined

@@ -1,7 +1,7 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import type { DialogName } from '../shell/dialogs/DialogParameters.ts'
 
-/** The dialogs that any page of the main window can show, each loaded when it is first shown. */
+/** Dialogs that any page of the main window can open. Each is loaded when it is first opened. */
 export const appDialogs: Partial<Record<DialogName, Component>> = {
   feedback: defineAsyncComponent(() => import('../feedback/AppFeedbackDialog.vue')),
   task: defineAsyncComponent(() => import('../shell/tasks/AppTaskDialog.vue')),
@@ -26,7 +26,7 @@ export const appDialogs: Partial<Record<DialogName, Component>> = {
   log: defineAsyncComponent(() => import('../home/logs/HomeLogDialog.vue')),
 }
 
-/** These wait for something to tell, so they are there from the start. */
+/** Dialogs that open by themselves, for example when the game crashes. They are loaded at the start. */
 export const watchfulDialogs: Component[] = [
   defineAsyncComponent(() => import('../launchDialogs/AppGameExitDialog.vue')),
   defineAsyncComponent(() => import('../launchDialogs/AppLaunchBlockedDialog.vue')),

@@ -1,9 +1,9 @@
 import { loadRouteLocation, type Router } from 'vue-router'
 
-/** Fetches the code of all pages, so that no click waits for it: one after the other, as the window is in use. */
+/** Preloads the code of all pages, so that the first click on a link is fast. One page at a time, to keep the window responsive. */
 export async function fetchPages({ currentRoute, getRoutes }: Router) {
   for (const page of getRoutes()) {
-    // What cannot be fetched now is asked for again by the click.
+    // After a failure, the router tries again when the user opens the page.
     await loadRouteLocation({ ...currentRoute.value, matched: [page] }).catch(() => {})
   }
 }

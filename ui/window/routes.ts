@@ -7,17 +7,14 @@ import { followNavigation } from '../shell/page/useQueryString.ts'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** The key of the page's name, which the window bears. */
+    /** Translation key of the page's name, for the title of the window. */
     title?: string
-    /** The page takes all the room below a small header, and scrolls inside. */
+    /** Whether the page fills the window below a small header, and scrolls by itself. */
     fillsWindow?: boolean
   }
 }
 
-/**
- * Every page of the main window. The first one comes with the window, the code of the others when they are first opened.
- * "/" itself is no page: `useWayIn` leads on from there.
- */
+/** Pages of the main window. Only the code of the first one is part of the window's own. From "/", `useWayIn` opens the first page. */
 const routes: RouteRecordRaw[] = [
   {
     path: '/',
@@ -85,7 +82,7 @@ const routes: RouteRecordRaw[] = [
   },
 ]
 
-// The route stands behind "#", because the page's own address and its query belong to the host.
+// The route is in the hash of the URL, because the host uses the URL's query for its own parameters.
 export function createMainRouter() {
   const router = createRouter({ history: createWebHashHistory(), routes })
   closeOnBack(router)
@@ -93,13 +90,13 @@ export function createMainRouter() {
   router.beforeEach(({ fullPath }) => {
     const address = fullPath.slice(1)
     if (!/^https?:/.test(address)) return true
-    // A link of a text that was written elsewhere. The host gives it to the system's browser.
+    // A web link, for example in the description of a mod. The host opens it in the system's browser.
     window.open(address, 'browser')
     return false
   })
   router.afterEach(({ fullPath, query, params }, { fullPath: from }, failure) => {
     if (failure) return
-    // As text, because the launcher's log files hold nothing else.
+    // As JSON, because the launcher's log files contain only text.
     console.log('Router changed:', JSON.stringify({ from, to: fullPath, query, params }))
   })
   return router

@@ -1,7 +1,4 @@
-/**
- * Reads what the host tells the page in its address, and takes it out: when the page is loaded anew, it must not do it
- * again. Answers with null for what is not there.
- */
+/** Reads parameters from the page's URL and removes them, so that a reload does not apply them again. Missing ones are null. */
 export function takeFromAddress(...names: string[]): (string | null)[] {
   const address = new URL(location.href)
   const values = names.map((name) => address.searchParams.get(name))

@@ -2,10 +2,10 @@ import { useTitle } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
 import { useRoute } from 'vue-router'
 
-/** Lets the window bear the name of its page. */
+/** Adds the name of the current page to the window's title. */
 export function useWindowTitle() {
   const { t } = useI18n()
   const route = useRoute()
-  // The names of pages about several things are those of one and of many.
+  // Some names have a singular and a plural, such as "Mod | Mods". Pages use the plural.
   useTitle(() => ['Ostrel Launcher', ...(route.meta.title ? [t(route.meta.title, 2)] : [])].join(' - '))
 }

@@ -143,7 +143,7 @@ export class MinecraftFolder {
   }
 }
 
-/** Returns paths relative to the game folder instead of absolute ones. */
+/** Has the same layout with relative paths. */
 class RelativeFolder extends MinecraftFolder {
   override get lastestLog() {
     return 'logs/latest.log'

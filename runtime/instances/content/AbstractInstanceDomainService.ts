@@ -29,18 +29,18 @@ import { findBackupFolder } from '../findBackupFolder.ts'
 import { forEachFile } from './forEachFile.ts'
 import { installFolder, type Places } from './installFolder.ts'
 
-/** Maximum number of files that are copied at once. With more, a slow disk would exceed the timeout for links. */
+/** How many files are copied at once. More would only make each other slow, and links seem impossible. */
 const CONCURRENCY = 8
 
-/** Base class of the services for mods, resource packs and shader packs of an instance. */
+/** The base of the services that each keep one content folder of the instances. */
 export abstract class AbstractInstanceDomainService extends AbstractService implements InstanceContentServiceMethods {
-  /** Name of the folder in the instance. */
+  /** The name of the folder. */
   abstract readonly domain: ResourceDomain
 
-  /** Whether earlier versions of the launcher replaced this folder with a link to one that all instances shared. */
+  /** Whether earlier versions of the launcher let all instances use one such folder. */
   protected readonly wasShared: boolean = false
 
-  /** @param backup folder for files that are replaced: the old file may be another one of the same name, and the user's only copy */
+  /** @param backup receives what has the same names: it may be something else, and the player's only copy */
   protected readonly putFiles = async ({ files, path }: InstanceFilesOptions, backup?: string) => {
     this.log(`Install ${files.length} to ${path}/${this.domain}`)
     const folder = join(path, this.domain)
@@ -48,7 +48,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     await makeFolder(folder)
     const targets = new Map(files.map((file) => [file, resolveChild(folder, basename(file))]))
     const areThere = await Promise.all([...targets].map(([file, target]) => isSamePath(file, target) || isHardLinked(file, target)))
-    // Nothing to copy, so no wait for locks: a server can start while its instance is being copied.
+    // A server starts with the same mods as before, also while somebody copies its game.
     if (!areThere.includes(false)) return files.map((file) => targets.get(file)!)
     const put = async (next: Next) => {
       const limit = pLimit(CONCURRENCY)
@@ -73,7 +73,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     super(app)
   }
 
-  /** Whether the game can use a file or folder, judged by its content. */
+  /** Whether the game can use this, by what lies in it. */
   protected abstract canUse(files: FileSystem, path: string): Promise<boolean>
 
   async findUnreadable(files: string[]) {
@@ -96,7 +96,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     requireString(path)
     const folder = join(path, this.domain)
     const remove = async (file: string) => {
-      // Rejects a path in another instance, which the user may have selected before confirming the deletion.
+      // While the user was asked, another instance may have been selected, with files of the same names.
       const target = resolveChild(folder, file)
       await this.app.works.assertFree({ changes: [target] })
       await removeFolder(target)
@@ -107,13 +107,13 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   async watch(instancePath: string) {
     requireString(instancePath)
     const folder = join(instancePath, this.domain)
-    // A link that the user has created leads elsewhere, and stays.
+    // A link that the player made leads elsewhere, and stays.
     if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await unlink(folder)
     await requireFolder(instancePath)
     await readdirEnsured(folder)
     return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {
       const lock = this.mutex.of(LockKey.instance(instancePath))
-      // Files from a running install are read after its end.
+      // What an installation writes is read after its end.
       const watcher = this.resources.watch(folder, this.domain, (job) => doAsyncOperation(lock.waitForUnlock().then(job)))
       await watcher.ready
       this.log(`Mounted on instance ${this.domain}: ${folder}`)
@@ -122,7 +122,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   }
 
   async installFromMarket(request: MarketRequest & { instancePath: string; replaced?: string[] }) {
-    // Reject if an old version is still being copied, as it could not be deleted. The game does not start with two versions of a mod.
+    // Somebody may still copy them. No game starts with two versions of a mod.
     await this.app.works.assertFree({ changes: request.replaced })
     const market = await this.app.registry.get(kMarketProvider)
     const installed = await market.installInstanceFile({ ...request, domain: this.domain })
@@ -135,7 +135,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   }
 }
 
-/** Adds a file or an unpacked pack to the folder, as a link where that is safe, to save disk space. */
+/** Makes a file or an unpacked pack part of the folder, without using its space twice where that is safe. */
 async function installFile(source: string, target: string, places: Places, backup?: string) {
   const stats = await stat(source)
   if (isSamePath(source, target) || (await isHardLinked(source, target))) return

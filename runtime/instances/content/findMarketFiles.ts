@@ -5,10 +5,10 @@ import type { Resource } from '#shared/resources/Resource'
 import type { Logger } from '../../core/logs/Logger.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 
-/** Maximum number of files that are read at once for CurseForge's fingerprints. */
+/** How many files are read at once to know what CurseForge calls them. */
 const FINGERPRINTS_AT_ONCE = 8
 
-/** Finds the Modrinth project and version of each file, if Modrinth knows it. */
+/** Tells for each file that Modrinth knows which of its versions it belongs to. */
 export async function findModrinthVersions(files: Resource[], client: ModrinthV2Client): Promise<ResourceMetadataUpdate[]> {
   const versions = await client.getProjectVersionsByHash(files.map(({ hash }) => hash))
   return files.flatMap(({ hash }) => {
@@ -17,7 +17,7 @@ export async function findModrinthVersions(files: Resource[], client: ModrinthV2
   })
 }
 
-/** Finds the CurseForge project and file id of each file, if CurseForge knows it. */
+/** Tells for each file that CurseForge knows which of its files it is. */
 export async function findCurseforgeFiles(
   files: Resource[],
   client: CurseforgeV1Client,

@@ -1,7 +1,7 @@
 import { answerFileDialogs } from '../../driver/answerFileDialogs.ts'
 import type { Scenes } from '../Stage.ts'
 
-/** Pictures of the dialogs for creating and importing games. */
+/** How games come into the launcher. */
 export const creationScenes: Scenes = {
   async create(stage) {
     await stage.openDialog('add-instance-dialog')

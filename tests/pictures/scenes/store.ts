@@ -7,7 +7,7 @@ const openProject = async (stage: Stage, title: string) => {
   await stage.settle(1000)
 }
 
-/** Pictures of the store for modpacks. */
+/** The store of modpacks. */
 export const storeScenes: Scenes = {
   async store(stage) {
     await stage.go('/store')

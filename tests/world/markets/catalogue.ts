@@ -6,44 +6,44 @@ import type { World, WorldFile } from '../World.ts'
 export type Relation = 'required' | 'optional' | 'incompatible' | 'embedded'
 export type ProjectKind = 'mod' | 'resourcepack' | 'shader' | 'modpack' | 'world'
 
-/** A project as tests describe it. Both markets offer it, each in the format of its API. */
+/** A project as tests describe it. Both markets offer it, each in its own form. */
 export interface ShopProject {
-  /** Name in URLs. */
+  /** Its name in addresses. */
   slug: string
   title: string
   kind?: ProjectKind
   summary?: string
-  /** Long description, in Markdown for Modrinth and in HTML for CurseForge. */
+  /** The long description, in markdown and in HTML. */
   description?: { markdown: string; html: string }
-  /** Name of a category on Modrinth. */
+  /** A category of Modrinth, by its name. */
   category?: string
   clientSide?: 'required' | 'optional' | 'unsupported'
   serverSide?: 'required' | 'optional' | 'unsupported'
-  /** Whether the project was withdrawn: other projects may still refer to it, but the markets no longer return it. */
+  /** Others may still name it, but nobody is shown it. */
   isWithheld?: boolean
-  /** Versions, the newest first. */
+  /** The newest first. */
   versions: ShopVersion[]
 }
 
 export interface ShopVersion {
   number: string
   gameVersions?: string[]
-  /** Names of mod loaders as on Modrinth, such as "fabric". */
+  /** As Modrinth writes them, such as "fabric". */
   loaders?: string[]
   file: { name: string; content: Buffer | string }
-  /** Relations to other projects, by slug. */
+  /** Other projects by their slugs. */
   dependencies?: Record<string, Relation>
-  /** Versions of the dependencies, by slug, if a certain one is needed. Only Modrinth supports this. */
+  /** The numbers of the versions that it names of these, by the same slugs. Only Modrinth tells them. */
   namedVersions?: Record<string, string>
   changelog?: string
 }
 
-/** A version with all data that the markets have about it. */
+/** A version with all that the markets know of it. */
 export interface StockedVersion extends Required<ShopVersion> {
   project: StockedProject
   modrinthId: string
   curseforgeId: number
-  /** Date of the release. Newer versions have later dates. */
+  /** The newer, the higher. */
   date: string
   sha1: string
   sha512: string
@@ -63,11 +63,11 @@ export interface StockedProject extends Omit<Required<ShopProject>, 'versions'> 
 
 const digest = (algorithm: string, content: Buffer | string) => createHash(algorithm).update(content).digest('hex')
 
-/** Draws a square whose colour depends on the seed. */
+/** A square of one colour, which differs with the seed. */
 const drawIcon = (seed: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#${digest('md5', seed).slice(0, 6)}"/></svg>`
 
-/** The projects that both markets offer. */
+/** What both markets have in store. */
 export class Catalogue {
   readonly projects: StockedProject[] = []
 

@@ -2,37 +2,37 @@ import { compareProjects } from '#shared/instances/modIdentity'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { isProjectEntry, type Selections } from './selections.ts'
 
-/** The selection in a list of projects, and all that it depends on. */
+/** What is selected in a list of projects, and all that has a say in it. */
 interface ListSelection {
-  /** Path of the page, without the query. */
+  /** Of the page, without what is selected there. */
   path: string
-  /** Identifies the list by instance, page and view, regardless of the search. */
+  /** Names the list with all that it belongs to, whatever the player looks for in it. */
   list: string
   isLocal: boolean
   items: readonly unknown[]
-  /** Id of the selected entry, or a reference such as "modrinth:AANobbMI", whose project may be missing in the list. */
+  /** The entry that is selected. Such as "modrinth:AANobbMI" names a project directly, which need not be in the list. */
   id: string
-  /** Id that was selected when this list was last open. */
+  /** What was selected when this list was open before. */
   last: string
-  /** Several selected entries. */
+  /** What the user has picked beside it. */
   picked: Selections
 }
 
 export interface FollowedSelection extends ListSelection {
-  /** Files of all entries that were ever in the list, as they were last seen, by the entries' ids. */
+  /** What each entry that was ever in the list had when it was last seen. */
   files: ReadonlyMap<string, ProjectFile[]>
-  /** Id that the selected project had when it was selected. */
+  /** The id of the selected project when it was selected. */
   project: string
 }
 
-/** Updates the selection after a change of the list or of the page's URL. */
+/** Tells what is selected and picked once the list is another, or the address of the page. */
 export function followSelection(before: FollowedSelection, now: ListSelection): FollowedSelection {
   const entries = now.items.filter((item) => isProjectEntry(item))
   const isListed = (id: string) => entries.some((entry) => entry.id === id)
 
   /**
-   * Finds the current id of an entry. Ids change when a market recognises a project, and sometimes when its file is renamed or
-   * replaced by another version.
+   * An entry gets another id when a market recognises it, and some when they are renamed or another version takes their
+   * place; to the user it is the same.
    */
   function follow(id: string) {
     const files = before.files.get(id)
@@ -42,16 +42,16 @@ export function followSelection(before: FollowedSelection, now: ListSelection): 
 
   const old = follow(before.id)
   let id = follow(now.id)
-  // A link to the open page, such as its tab, does not change the selection.
+  // A link to the page that is open, such as its tab, says nothing of what is selected there.
   if (!id && now.path === before.path && now.isLocal === before.isLocal && isListed(old)) id = old
-  // When a list opens, select what was selected there last, or the first entry.
+  // Who opens a list sees something at once: what they have seen there last, or its beginning.
   const isReference = /^(modrinth|curseforge):/.test(id)
   const [first] = now.items
   const last = follow(now.last)
   if (!isReference && (!before.items.length || now.list !== before.list) && isListed(last)) id = last
   else if (!isReference && !before.items.length && isProjectEntry(first)) id = first.id
 
-  // Several entries stay selected only in the same list, and until a link leads to another project.
+  // What was picked in another list, or before a link led to another project, would look selected.
   const picked = new Map([...now.picked].map(([each, isPicked]) => [follow(each), isPicked]))
   const isKept = now.isLocal === before.isLocal && (id === old || picked.has(id))
 
@@ -59,6 +59,6 @@ export function followSelection(before: FollowedSelection, now: ListSelection): 
   return { ...now, id, picked: isKept ? picked : new Map(), files, project: id === old ? before.project : id }
 }
 
-/** Packs that come with the game have neither of these. */
+/** What comes with the game has none of these. */
 const isSameFile = (one: ProjectFile, other: ProjectFile) =>
   (['path', 'hash'] as const).some((name) => !!one[name] && one[name] === other[name]) || compareProjects(one, other)

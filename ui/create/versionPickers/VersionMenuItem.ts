@@ -1,25 +1,25 @@
 export interface VersionMenuItem {
-  /** The version, such as "1.20.1". */
+  /** The version. */
   name: string
-  /** Additional text, such as "stable". */
+  /** What else there is to know of it. */
   tag?: string
-  /** Name of a colour, see `useColorCode`. */
+  /** The name of a colour, see `useColorCode`. */
   tagColor?: string
 }
 
-/** Content and state of a list of versions. */
+/** A list of versions, and how it is doing. */
 export interface VersionMenuProps {
   items: VersionMenuItem[]
-  /** Whether the list is being loaded. */
+  /** The list is being fetched. */
   refreshing?: boolean
   error?: unknown
   disabled?: boolean
-  /** Whether the user may also choose no version. `clearText` describes that choice. */
+  /** Whether no version can be chosen, too; `clearText` says what that means. */
   isClearable?: boolean
   clearText?: string
-  /** Text for an empty list. */
+  /** Says why there is no version. */
   emptyText?: string
-  /** Whether there is a button that shows more versions. `snapshotTooltip` describes it. */
+  /** Whether the user can ask for more versions than are listed at first; `snapshotTooltip` says for which. */
   hasSnapshot?: boolean
   snapshot?: boolean
   snapshotTooltip?: string

@@ -2,29 +2,29 @@ import type { StyleValue } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { compareNames } from '../../shell/util/compareNames.ts'
 
-/** A file or folder in the tree. */
+/** A file or folder of an instance, as a tree shows it. */
 export interface FileNode {
-  /** Last part of the path. */
+  /** The last part of the path. */
   name: string
-  /** Path relative to the instance folder, with "/" as separator. */
+  /** Relative to the instance folder, with "/" between folders. */
   path: string
-  /** Size in bytes. 0 if it is unknown. */
+  /** In bytes; 0 when nobody knows it. */
   size: number
-  /** Content of a folder. Missing for a file. */
+  /** Of a folder; a file has none. */
   children?: FileNode[]
   data?: unknown
-  /** URL of the icon. */
+  /** The address of its picture. */
   avatar?: string
-  /** CSS for the name. */
+  /** How its name is written. */
   style?: StyleValue
   modrinth?: boolean
   curseforge?: boolean
 }
 
-/** A visible row of the tree. */
+/** A node that is to be seen. */
 export interface FileRow {
   data: FileNode
-  /** Number of parent folders. */
+  /** How many folders it lies in. */
   depth: number
 }
 
@@ -38,7 +38,7 @@ export const createFileNode = ({ path, size, modrinth, curseforge }: InstanceFil
 
 export const sortByPath = (files: FileNode[]) => files.toSorted((one, other) => compareNames(one.path, other.path))
 
-/** Puts files into their folders. Their order stays the same. */
+/** Puts files into their folders, in the order in which they are given. */
 export function buildFileTree(files: FileNode[]): FileNode[] {
   const root: FileNode[] = []
   const folders = new Map([['', root]])
@@ -61,18 +61,18 @@ function splitPath(path: string): [folder: string, name: string] {
   return [path.slice(0, Math.max(end, 0)), path.slice(end + 1)]
 }
 
-/** Returns the rows of the tree from top to bottom, without the content of closed folders. */
+/** The rows of the tree from top to bottom. What lies in a closed folder has none. */
 export const listRows = (nodes: FileNode[], isOpen: (path: string) => boolean, depth = 0): FileRow[] =>
   nodes.flatMap((data) => [{ data, depth }, ...(data.children && isOpen(data.path) ? listRows(data.children, isOpen, depth + 1) : [])])
 
 const listFiles = ({ children, ...node }: FileNode): FileNode[] => (children ? children.flatMap(listFiles) : [node])
 
-/** Returns the folders in which all files are selected. */
+/** The folders of which every file is selected. */
 export function listSelectedFolders(nodes: FileNode[], selected: ReadonlySet<string>): Set<string> {
   const folders = new Set<string>()
   const isSelected = ({ path, children }: FileNode): boolean => {
     if (!children) return selected.has(path)
-    // Every folder has to be checked, so `every` must not stop the search.
+    // Each folder is looked at, also after one that is not selected.
     const isWhole = children.map(isSelected).every(Boolean)
     if (isWhole) folders.add(path)
     return isWhole
@@ -81,7 +81,7 @@ export function listSelectedFolders(nodes: FileNode[], selected: ReadonlySet<str
   return folders
 }
 
-/** Returns the folders that contain a selected file, at any depth. */
+/** The folders that hold a selected file at any depth. */
 export function listFoldersOf(selected: string[]): Set<string> {
   const folders = new Set<string>()
   for (const path of selected) {
@@ -90,7 +90,7 @@ export function listFoldersOf(selected: string[]): Set<string> {
   return folders
 }
 
-/** Selects a file, or all files of a folder. If all of them are selected already, deselects them. */
+/** Selects a file, or all files of a folder; or none of them, when all were selected. */
 export function toggleFiles(node: FileNode, selected: string[]): string[] {
   const paths = listFiles(node).map(({ path }) => path)
   const before = new Set(selected)

@@ -3,10 +3,10 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { kInstanceMods } from '../mods/useInstanceMods.ts'
 import { buildFileTree, createFileNode, sortByPath, type FileNode } from './fileTree.ts'
 
-/** Files and folders at the top level. */
+/** The files and folders at the top. */
 export const kInstanceFileNodes: InjectionKey<Ref<FileNode[]>> = Symbol('InstanceFileNode')
 
-/** Creates nodes for files. Mods of the selected instance have their icons. */
+/** Makes nodes of files. The mods of the selected instance have their icons. */
 export function useInstanceFileNodes(files: Ref<InstanceFile[]>) {
   const mods = inject(kInstanceMods, undefined)
   return computed(() =>
@@ -17,7 +17,7 @@ export function useInstanceFileNodes(files: Ref<InstanceFile[]>) {
   )
 }
 
-/** Provides the files for the tree below the calling component. */
+/** Gives the tree below the calling component its files. */
 export function useInstanceFileTree(files: Ref<FileNode[]>) {
   const leaves = computed(() => sortByPath(files.value))
   const nodes = computed(() => buildFileTree(leaves.value))

@@ -1,2 +1,2 @@
-/** Whether the key of shortcuts is held, which also picks several things: Cmd on macOS, whose Ctrl+click opens menus, or Ctrl. */
+/** Whether Ctrl, or Cmd on macOS, is held: the key for shortcuts and for selecting several items. */
 export const hasCommandKey = ({ ctrlKey, metaKey }: Pick<KeyboardEvent | MouseEvent, 'ctrlKey' | 'metaKey'>) => ctrlKey || metaKey

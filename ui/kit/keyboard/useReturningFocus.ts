@@ -1,6 +1,6 @@
 import { watch, type WatchSource } from 'vue'
 
-/** Gives the focus back to where it was, once what lay above the page is gone. */
+/** Returns the focus to the element that had it before a dialog opened. */
 export function useReturningFocus(isShown: WatchSource<boolean | undefined>) {
   let origin: Element | null = null
   watch(
@@ -8,7 +8,7 @@ export function useReturningFocus(isShown: WatchSource<boolean | undefined>) {
     (shown) => {
       const { activeElement } = document
       if (shown) origin = activeElement
-      // Who clicks somewhere else has chosen where the focus goes.
+      // If the user has clicked another control, that one keeps the focus.
       else if (activeElement === document.body || activeElement?.closest('.v-overlay')) (origin as HTMLElement | null)?.focus()
     },
     { flush: 'sync' },

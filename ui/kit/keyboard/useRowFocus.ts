@@ -4,10 +4,10 @@ import { computed, ref } from 'vue'
 type Key = string | number
 
 /**
- * The keyboard in a list that draws only the rows in view. Tab stops at a single row, or nobody would get past a long list,
- * and the arrow keys lead from row to row.
- * @param getKeys the keys of all rows
- * @param choose the index of the row at which Tab stops while none has the focus
+ * Keyboard navigation for a virtual list. Tab stops at a single row, so that it also leaves a long list. The arrow keys move from
+ * row to row.
+ * @param getKeys returns the keys of all rows
+ * @param choose returns the index of the row at which Tab stops while no row has the focus
  */
 export function useRowFocus(getKeys: () => Key[], choose: () => number | undefined) {
   const focusedKey = ref<Key>()
@@ -17,7 +17,7 @@ export function useRowFocus(getKeys: () => Key[], choose: () => number | undefin
   })
   const getTabIndex = (index: number) => (index === stop.value ? 0 : -1)
 
-  /** For the list's options: the row where Tab stops is drawn wherever the list is scrolled to. */
+  /** Option of the virtual list: always renders the row at which Tab stops, even when it is scrolled out of view. */
   const extractRange = computed(() => {
     const always = stop.value === undefined ? [] : [stop.value]
     return (range: Range) => [...new Set([...defaultRangeExtractor(range), ...always])].sort((one, other) => one - other)
@@ -26,7 +26,7 @@ export function useRowFocus(getKeys: () => Key[], choose: () => number | undefin
   return { focusedKey, getTabIndex, extractRange }
 }
 
-/** Goes to the next row, or the one before. From outside of the rows, the arrow down leads to the first. */
+/** Focuses the next or the previous row after an arrow key. From outside the rows, the down arrow leads to the first one. */
 export function stepToRow(event: KeyboardEvent, rows: HTMLElement[]) {
   const current = rows.findIndex((row) => row.contains(event.target as Node))
   const next = rows[current + (event.key === 'ArrowDown' ? 1 : -1)]

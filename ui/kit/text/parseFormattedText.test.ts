@@ -20,7 +20,7 @@ const count = ({ extra = [] }: TextComponent): number => extra.reduce((sum, run)
 
 test('a text in parts is shown whatever the parts are, as far as anybody could read it', () => {
   expect(join(readTextComponent(['A', { text: 'B', extra: ['§cC', null, 4, { text: { a: 1 } }] }]))).toBe('ABC4')
-  // Vue would count to it.
+  // A number is not a list of parts. Vue's `v-for` would repeat a part that often.
   expect(readTextComponent({ text: 'A', extra: 1e9 })).toEqual({ text: 'A', extra: [] })
   const nest = (depth: number) => Array.from({ length: depth }).reduce<object>((inner) => ({ text: 'A', extra: [inner, inner] }), {})
   for (const endless of [nest(200), { extra: new Array(1e6).fill('§ax§bx') }, ['§ax'.repeat(1e5)]]) {

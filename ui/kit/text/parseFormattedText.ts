@@ -1,4 +1,4 @@
-/** A text of the game with its style. The texts in `extra` follow it; some have a style of their own. */
+/** Text in Minecraft's format. The texts in `extra` come after `text`, and inherit its style. */
 export interface TextComponent extends Partial<TextStyle> {
   text: string
   extra?: TextComponent[]
@@ -15,7 +15,7 @@ interface TextStyle {
 
 const PLAIN = { bold: false, italic: false, underlined: false, strikethrough: false, obfuscated: false }
 
-/** The game's colours: by the digit that stands for each in old texts, its name in new ones, and how it looks. */
+/** Minecraft's colours: the character after "§" in the older format, the name in the newer one, and the RGB value. */
 const COLORS = [
   ['0', 'black', '#000000'],
   ['1', 'dark_blue', '#0000AA'],
@@ -45,18 +45,18 @@ const CODES: Record<string, Partial<TextStyle>> = {
   r: { ...PLAIN, color: undefined },
 }
 
-/** Strangers write the texts of packs and mods. One with a million parts, or with parts in parts without end, would hold up the page. */
+/** Limits for the parts of a text and their nesting. Authors of mods write these texts, and a huge one would freeze the page. */
 const MAX_RUNS = 1000
 const MAX_DEPTH = 32
 
-/** Reads a text in which "§" and a character set the style of what follows, as the game's older texts do. */
+/** Parses Minecraft's older format, in which "§" and a character set the style of the text after them. */
 export function parseFormattedText(text: string): TextComponent {
   const start = text.indexOf('§')
   if (start === -1) return { text }
 
   const extra: TextComponent[] = []
   let style: Partial<TextStyle> = PLAIN
-  // A sign with its character, whatever that is; a sign at the very end; or the text up to the next sign.
+  // Matches "§" with any character, a "§" at the end of the text, or the text up to the next "§".
   for (const [run, code] of text.slice(start).matchAll(/§(.)|§|[^§]+/gsu)) {
     if (extra.length === MAX_RUNS) break
     if (code) style = { ...style, ...CODES[code.toLowerCase()] }
@@ -65,10 +65,10 @@ export function parseFormattedText(text: string): TextComponent {
   return { text: text.slice(0, start), extra }
 }
 
-/** Leaves out what sets a style, where only words are shown. */
+/** Removes the codes with "§", for places that show plain text. */
 export const removeFormat = (text: string) => text.replaceAll(/§./gsu, '')
 
-/** Reads the game's newer form, in which any part may be missing or of another kind. A list stands for its texts, one after the other. */
+/** Reads Minecraft's newer JSON format. Parts with a wrong type are tolerated, and the texts of an array are joined. */
 export function readTextComponent(source: object): TextComponent {
   let left = MAX_RUNS
 
@@ -93,7 +93,7 @@ export function readTextComponent(source: object): TextComponent {
 
 const COLOR_VALUES = new Map<string | undefined, string>(COLORS.map(([, name, value]) => [name, value]))
 
-/** How a text looks; `TextRun.vue` draws its colour. A text that is both struck through and underlined is only underlined. */
+/** CSS for the style of a text. `TextRun.vue` uses `--text-color`. Text that is both struck through and underlined is only underlined. */
 export function getTextStyle({ color, bold, italic, underlined, strikethrough }: TextComponent) {
   return {
     '--text-color': COLOR_VALUES.get(color),

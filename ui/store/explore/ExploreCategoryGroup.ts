@@ -1,6 +1,6 @@
 import type { StoreCategory } from '../StoreItem.ts'
 
-/** Filters or sort orders of the search in the store. */
+/** A way to narrow or sort what the store shows. */
 export interface ExploreCategoryGroup {
   id: 'sortBy' | 'gameVersions' | 'modloaders' | 'modrinthCategories' | 'curseforgeCategories'
   text: string

@@ -1,13 +1,13 @@
 import type { StoreCategory } from '../StoreItem.ts'
 import type { StoreGame } from './useGameChoice.ts'
 
-/** A modpack of any market, as its page shows it. */
+/** A modpack on its page, whichever market has it. */
 export interface StoreProjectView {
   id: string
   title: string
   iconUrl: string
   description: string
-  /** URL of the modpack's page at its market. */
+  /** The modpack's page at its market. */
   url: string
   categories: StoreCategory[]
   downloads: number
@@ -16,7 +16,7 @@ export interface StoreProjectView {
   updateDate: string | number
   links: { url: string; name: string }[]
   info: { icon?: string; name: string; value: string }[]
-  /** Foreign HTML, which only `ForeignText` may show. Undefined while it is loading. */
+  /** Written elsewhere: only `ForeignText` may show it. Absent until it arrives. */
   htmlDescription: string | undefined
   gallery: { url: string; rawUrl?: string; description: string }[]
 }
@@ -29,20 +29,20 @@ export interface StoreProjectVersion {
   loaders: string[]
 }
 
-/** An instance that was made from a modpack. */
+/** A game that was made of a modpack. */
 export interface StoreProjectGame extends StoreGame {
-  /** Id of the modpack's version that the instance has. */
+  /** The id of the version that it has. */
   version: string
-  /** Whether the user has come to change the version of this instance. */
+  /** Whether the user has come to give this game another version. */
   isWanted: boolean
 }
 
-/** An instance that can be changed to a version. `text` says whether that is an update or a downgrade. */
+/** A game that can be brought to a version. `text` says whether that is a newer one. */
 export interface StoreGameUpdate extends StoreGame {
   text: string
 }
 
-/** A project that a version requires or contains. */
+/** What a version needs, or is made of. */
 export interface StoreDependency {
   title: string
   description: string
@@ -52,7 +52,7 @@ export interface StoreDependency {
 
 export interface StoreVersionDetail {
   version: StoreProjectVersion
-  /** Foreign HTML, which only `ForeignText` may show. */
+  /** Written elsewhere, as HTML. */
   changelog: string
   dependencies: StoreDependency[]
 }

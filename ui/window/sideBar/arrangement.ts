@@ -1,13 +1,13 @@
 import type { SideBarGroup } from '../../shell/instances/SideBarGroup.ts'
 import { createId } from '../../shell/util/createId.ts'
 
-/** The path of an instance that stands alone, or a group. Every instance stands in one place, and no group is empty. */
+/** The path of an instance outside of groups, or a group. Every instance occurs once, and no group is empty. */
 export type SideBarEntry = string | SideBarGroup
 
-/** What tells an entry from all others: a path, or the id of a group. */
+/** Id of an entry: the path of an instance, or the id of a group. */
 const idOf = (entry: SideBarEntry) => (typeof entry === 'string' ? entry : entry.id)
 
-/** Brings the arrangement in step with the instances that there are. New ones go to the end. */
+/** Removes missing instances from the arrangement, and adds new ones at the end. */
 export function synchronise(entries: SideBarEntry[], paths: string[]): SideBarEntry[] {
   const left = new Set(paths)
   const take = (path: string) => left.delete(path)
@@ -15,19 +15,19 @@ export function synchronise(entries: SideBarEntry[], paths: string[]): SideBarEn
   return [...changeGroups(kept, (members) => members.filter(take)), ...left]
 }
 
-/** Keeps the places of instances that are not there now: their disk may be away, and they come back with it. */
+/** Like `synchronise`, but only the instances in `removed` lose their place. Others may be missing because their disk is disconnected. */
 export function keepPlaces(entries: SideBarEntry[], paths: string[], removed: string[]): SideBarEntry[] {
   const known = entries.flatMap((entry) => (typeof entry === 'string' ? entry : entry.instances))
   return synchronise(entries, [...known.filter((path) => !removed.includes(path)), ...paths])
 }
 
-/** Puts a group, or an instance from anywhere, before or after another. All are named by their ids. */
+/** Moves a group or an instance before or after another entry. Both are given by their ids. */
 export function move(entries: SideBarEntry[], dragged: string, target: string, before: boolean): SideBarEntry[] {
   const moved = find(entries, dragged)
   const surrounding = entries.find((entry) => idOf(entry) === target || isMember(target, entry))
   if (!moved || !surrounding || moved === surrounding || dragged === target) return entries
 
-  // Groups do not nest: one that is dropped beside an instance in a group goes beside that group.
+  // Groups do not nest: a group that is dropped next to a member of another group goes next to that group.
   const place = typeof moved === 'string' ? target : idOf(surrounding)
   const insert = <Entry extends SideBarEntry>(list: Entry[]) =>
     list.flatMap((entry) => {
@@ -38,7 +38,7 @@ export function move(entries: SideBarEntry[], dragged: string, target: string, b
   return changeGroups(insert(entries), insert)
 }
 
-/** Puts an instance into a group, or makes a group of it and an instance that stands alone. */
+/** Moves an instance into a group, or creates a group from it and a single instance. */
 export function group(entries: SideBarEntry[], dragged: string, target: string): SideBarEntry[] {
   const host = entries.find((entry) => idOf(entry) === target)
   if (typeof find(entries, dragged) !== 'string' || !host || dragged === target) return entries
@@ -56,7 +56,7 @@ const isMember = (path: string, entry: SideBarEntry) => typeof entry !== 'string
 const find = (entries: SideBarEntry[], id: string) =>
   entries.find((entry) => idOf(entry) === id) ?? (entries.some((entry) => isMember(id, entry)) ? id : undefined)
 
-/** Changes the members of each group. Groups that are left without any go. */
+/** Changes the members of each group, and removes groups that become empty. */
 function changeGroups(entries: SideBarEntry[], change: (members: string[], group: SideBarGroup) => string[]): SideBarEntry[] {
   return entries
     .map((entry) => (typeof entry === 'string' ? entry : { ...entry, instances: change(entry.instances, entry) }))

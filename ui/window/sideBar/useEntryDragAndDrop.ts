@@ -2,24 +2,24 @@ import { ref } from 'vue'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstanceGroups } from './useInstanceGroups.ts'
 
-/** Where an entry goes that is dropped on another. */
+/** Where a dropped entry goes: before or after the entry under the pointer, or into a group with it. */
 export type DropZone = 'before' | 'into' | 'after'
 
-// The kinds of data that a dragged entry carries. What it carries can be read only when it is dropped, its kinds always.
+// Types of the dragged data. During the drag, the browser shows only the types, not the data.
 const ENTRY = 'instance'
 const GROUP = 'group'
 
 interface DraggableEntry {
   id: string
   isGroup?: boolean
-  /** Whether it lies in a group, where nothing can be put into it. */
+  /** Whether the entry is in a group. Groups do not nest, so no other entry can be dropped into it. */
   isMember?: boolean
 }
 
-/** Lets the user drag an entry of the side bar, and drop others on it. `getEntry` is asked each time. */
+/** Makes an entry of the side bar draggable, and a target for others. */
 export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
   const { move, group } = injection(kInstanceGroups)
-  /** Where the entry that is over this one would go. */
+  /** Set while another entry is dragged over this one. */
   const dropZone = ref<DropZone>()
 
   function onDragstart(event: DragEvent) {
@@ -54,7 +54,7 @@ export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
     else move(dragged, getEntry().id, zone === 'before')
   }
 
-  // Entering counts too: who lets go at once has not been over the entry yet.
+  // "dragenter" counts, too: after a quick drop there was no "dragover" yet.
   const dragAndDrop = { draggable: true, onDragstart, onDragenter: onDragover, onDragover, onDragleave, onDrop }
   return { dropZone, dragAndDrop }
 }
@@ -62,7 +62,7 @@ export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
 /** @param offset of the pointer from the top of the entry, as a share of its height */
 function getDropZone(offset: number, canEnter: boolean): DropZone {
   if (!canEnter) return offset < 0.5 ? 'before' : 'after'
-  // The picture, on which players aim, has the name below it.
+  // The zone for "into" is above the middle, because the picture is above the name.
   if (offset < 0.2) return 'before'
   return offset > 0.7 ? 'after' : 'into'
 }

@@ -7,7 +7,7 @@ import { group, keepPlaces, move, synchronise, type SideBarEntry } from './arran
 type InstanceGroups = ReturnType<typeof useInstanceGroups>
 export const kInstanceGroups: InjectionKey<InstanceGroups> = Symbol('InstanceGroups')
 
-/** The order in which the side bar shows the instances, and what the user put together. */
+/** Order and groups of the instances in the side bar. */
 export function useInstanceGroups({ instances, ready }: Instances) {
   const places = useLocalStorage<SideBarEntry[]>('instanceGroup', [], { shallow: true, writeDefaults: false })
   const paths = computed(() => instances.value.map(({ path }) => path))
@@ -22,7 +22,7 @@ export function useInstanceGroups({ instances, ready }: Instances) {
     { immediate: true },
   )
 
-  /** What there is to see. */
+  /** The entries that the side bar shows. `places` also contains instances whose disk is disconnected. */
   const entries = computed<SideBarEntry[]>((before = []) => unlessEqual(before, ready.value ? synchronise(places.value, paths.value) : places.value))
 
   return {
@@ -34,5 +34,5 @@ export function useInstanceGroups({ instances, ready }: Instances) {
   }
 }
 
-/** The side bar measures every entry when the arrangement is replaced, if only by its equal. */
+/** Keeps the old array if nothing has changed. For every new array, the side bar measures all entries. */
 const unlessEqual = (before: SideBarEntry[], next: SideBarEntry[]) => (JSON.stringify(next) === JSON.stringify(before) ? before : next)

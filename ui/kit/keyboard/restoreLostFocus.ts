@@ -1,34 +1,36 @@
-/** An element on the way from what has the focus to the page, and which of its children leads there. */
+/** An ancestor of the focused element, and the index of its child that contains the focus. */
 interface Step {
   parent: Element
   index: number
 }
 
-/** The place of the focus in the page, or in a dialog or menu above it. */
+/** Last position of the focus in the page, or in a dialog or menu. */
 interface Place {
+  /** The dialog or menu. Null for the page itself. */
   layer: Element | null
+  /** Ancestors of the focused element, the nearest first. */
   steps: Step[]
 }
 
-/** What closes or opens then gives the focus to something itself. */
+/** Delay before the focus is moved, in ms. Dialogs that open or close set the focus themselves in this time. */
 const DELAY = 300
-/** So many times longer, a button that is switched off may come back, since it only waits until something is done. */
+/** How many times the delay is repeated while the focused button is disabled: many are enabled again when their action is done. */
 const PATIENCE = 10
 const CONTROLS = 'a[href], button:enabled, input:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
 
 /**
- * What has the focus may go away, or be switched off. Whoever works with keys, or hears the page, would then be nowhere: so
- * what stands in its place gets the focus, or else what is nearest. After a dialog, that is where the focus was before it.
+ * Moves the focus to the nearest control when the focused element is removed or disabled. Otherwise users of the keyboard or of a screen
+ * reader would start again at the top of the page. After a dialog has closed, the focus returns to where it was before.
  */
-export function keepFocus() {
-  /** The lowest stands first. */
+export function restoreLostFocus() {
+  /** One for the page, then one for each dialog or menu, the topmost last. */
   let places: Place[] = [{ layer: null, steps: [{ parent: document.body, index: 0 }] }]
   let usesKeys = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function restore(lost: HTMLElement, patience: number) {
     if (document.activeElement !== document.body) return
-    // A row may only have moved in its list.
+    // An element that was only moved within the page loses the focus, too.
     if (isOpen(lost.closest('.v-overlay'))) lost.focus()
     if (document.activeElement === lost) return
     if (patience && lost.matches(':disabled') && lost.checkVisibility()) timer = setTimeout(restore, DELAY, lost, patience - 1)

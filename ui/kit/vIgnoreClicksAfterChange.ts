@@ -1,23 +1,23 @@
 import type { ObjectDirective } from 'vue'
 
-/** Nobody sees a change and answers it sooner, in milliseconds. */
+/** Time after a change in which clicks are ignored, in ms: users cannot react to the new state faster. */
 const REACTION = 300
-/** So long after a press, another one may come, as nothing seems to have happened. */
+/** Time after a press in which clicks are ignored if the element has changed since, in ms: impatient users press twice. */
 const IMPATIENCE = 1500
 
 interface Place {
   pressedAt: number
-  /** Lets it take clicks again. */
+  /** Makes the element clickable again. */
   release?: () => void
 }
 
 const places = new WeakMap<Element, Place>()
 
 /**
- * For what offers something else in the same place after a while: `v-steady="offer"`. Who presses what has just changed under
- * the pointer means what was there, so it takes no click for a moment. Who comes back to it has seen what it is now.
+ * For a button that changes its action, such as from "Install" to "Launch": `v-ignore-clicks-after-change="action"`. After a
+ * change under the pointer, it ignores clicks for a moment, as these are meant for the old action. Moving the pointer away ends this.
  */
-export const vSteady: ObjectDirective<HTMLElement, unknown> = {
+export const vIgnoreClicksAfterChange: ObjectDirective<HTMLElement, unknown> = {
   mounted(element) {
     const place: Place = { pressedAt: -Infinity }
     places.set(element, place)
@@ -29,7 +29,7 @@ export const vSteady: ObjectDirective<HTMLElement, unknown> = {
     place.release?.()
     element.style.pointerEvents = 'none'
     const timer = setTimeout(() => place.release!(), Math.max(REACTION, place.pressedAt + IMPATIENCE - performance.now()))
-    // The element itself hears of no pointer now.
+    // Without pointer events, the element itself gets no `pointerleave`.
     const leave = ({ clientX: x, clientY: y }: PointerEvent) => {
       const { left, right, top, bottom } = element.getBoundingClientRect()
       if (x < left || x > right || y < top || y > bottom) place.release!()

@@ -1,12 +1,12 @@
 /**
- * Corrects what pages have stored about instances after the game data moved: an instance is known by the path of its
- * folder. Looks at every entry, as any page may have stored a path.
+ * Replaces the paths of instances in the pages' storage after the user has moved the game data folder. Checks every entry, as any page
+ * may have stored a path.
  */
-export function followMovedFolder(storage: Storage, from: string, to: string) {
+export function updateStoredPaths(storage: Storage, from: string, to: string) {
   function movePath(path: string): string {
     const rest = path.slice(from.length)
     if (!path.startsWith(from) || !/^([\\/]|$)/.test(rest)) return path
-    // Who comes from Windows brings its separators along.
+    // The data may have been moved from Windows to another system.
     return to + (from.includes('\\') && !to.includes('\\') ? rest.replaceAll('\\', '/') : rest)
   }
 
@@ -26,7 +26,7 @@ export function followMovedFolder(storage: Storage, from: string, to: string) {
 
   for (const key of Object.keys(storage)) {
     const text = storage.getItem(key)!
-    // An entry about a single instance has the path in its name: "name?instance=path" or "name:path".
+    // The key of an entry about a single instance contains its path: "name?instance=path" or "name:path".
     const newKey = key.replace(/(?<=[=:]).+$/s, movePath)
     const newText = moveText(text)
     if (newKey === key && newText === text) continue

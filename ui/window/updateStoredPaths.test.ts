@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { followMovedFolder } from './followMovedFolder.ts'
+import { updateStoredPaths } from './updateStoredPaths.ts'
 
 const storageMethods = {
   getItem: (key: string) => entries[key],
@@ -22,13 +22,13 @@ test.each([
       instanceJavaBypass: JSON.stringify({ [a]: `${folder}${separator}jre` }),
       [`instanceDefaultSource?instance=${a}`]: 'curseforge',
       [`modsUpgradePolicy:${a}`]: 'curseforge',
-      // Not in the folder, although it begins with the same letters.
+      // A path outside the folder that begins with the same letters.
       other: `${from}2${oldSeparator}a`,
       selectedUserId: '1e3',
       streamerMode: 'false',
     }
   }
   entries = Object.create(storageMethods, Object.getOwnPropertyDescriptors(store(from, oldSeparator)))
-  followMovedFolder(entries as never, from, to)
+  updateStoredPaths(entries as never, from, to)
   expect({ ...entries }).toEqual(store(to, newSeparator))
 })

@@ -1,20 +1,19 @@
-/** What is written into. A select has such a field, too, but only shows its choice there. */
+/** Selector for text fields. A <VSelect> contains an input, too, but the user cannot type there. */
 const TEXT = ':read-write:not([inputmode=none])'
-/** Who presses these again at once wants to get on. Those of the pages that no class tells bear `data-steps`. */
+/** Selector for controls that are clicked quickly in a row, such as "next page". Mark others of this kind with `data-steps`. */
 const STEPS = '[data-steps], .v-pagination, .v-window__controls, .v-slide-group__prev, .v-slide-group__next, .v-slider, .v-data-table__th--sortable'
 
-/** When the pointer was pressed, in milliseconds, and where on the screen. */
+/** Time of a press, in ms since 1970, and its position on the screen, in pixels. */
 type Press = Record<'time' | 'x' | 'y', number>
 
 /**
- * Who double-clicks aims once, and who holds a key presses once. By the second click something else may lie there, such as
- * the next thing to delete, or the button that undoes the first. Whoever goes on clicking after that means each click.
- * Clicks without a pointer, as keys and screen readers make them, are left alone.
+ * Ignores the second click of a double click, and the repeated presses of a held key. By then, another button may be in that place,
+ * such as one that deletes the next item. A third click counts again. Clicks by keyboard or screen reader always count.
  */
-export function keepAim() {
+export function ignoreDoubleClicks() {
   let aimed: Element | undefined
   let isSame = false
-  // The first click may have brought this window forward, under the pointer. Browsers count the clicks of each window by itself.
+  // The first click may have been in another window, and have opened this one. Browsers count the clicks of each window separately.
   let pressedElsewhere: Press | undefined
   let isSecondHere = false
   const presses = new BroadcastChannel('press')
@@ -26,7 +25,7 @@ export function keepAim() {
     event.stopImmediatePropagation()
   }
 
-  // Who takes this event for themselves, as the tour does, gets a click without a `mousedown`.
+  // Not `mousedown`: that event is missing when another listener, such as the tour's, cancels `pointerdown`.
   addEventListener(
     'pointerdown',
     (event) => {
@@ -43,7 +42,7 @@ export function keepAim() {
     'mousedown',
     (event) => {
       if (!isStray(event)) return
-      // The browser still marks the word in a text.
+      // On the same element, keep the browser's default action: a double click selects a word.
       if (isSame) event.stopImmediatePropagation()
       else drop(event)
     },
@@ -54,13 +53,13 @@ export function keepAim() {
 }
 
 /**
- * Whether a browser would take both for a double click, were they in one window. Once the machine has slept, the clock of an
- * older window is behind that of a newer one.
+ * Whether two presses in different windows are a double click. The second may seem earlier, since the clocks of windows differ after
+ * the computer has slept.
  */
 const isDoubleClick = (first: Press | undefined, second: Press) =>
   !!first && Math.abs(second.time - first.time) < 500 && Math.hypot(second.x - first.x, second.y - first.y) < 5
 
-/** Whether a key presses what has the focus, and neither writes nor scrolls. */
+/** Whether a key activates the focused element, and does not type or scroll. */
 function isPress({ key, target }: KeyboardEvent) {
   const element = target as Element
   const isText = element.matches(TEXT)
