@@ -8,7 +8,7 @@ import TextComponent from './kit/text/TextComponent.vue'
 import { uiKit } from './kit/uiKit.ts'
 import { showFirstLanguage } from './messages/firstLanguage.ts'
 import { pageMessages } from './messages/pageMessages.ts'
-import { keepContentInPlace } from './shell/drop/keepContentInPlace.ts'
+import { preventContentDrag } from './shell/drop/preventContentDrag.ts'
 import { reportFailures } from './shell/notifications/pageFailure.ts'
 import MainWindow from './window/MainWindow.vue'
 import { createMainRouter } from './window/routes.ts'
@@ -16,7 +16,7 @@ import { createMainRouter } from './window/routes.ts'
 // The page of the main window.
 
 hideBrokenPictures()
-keepContentInPlace()
+preventContentDrag()
 ignoreDoubleClicks()
 restoreLostFocus()
 nameDialogs()

@@ -6,13 +6,13 @@ import { nameDialogs } from '../kit/nameDialogs.ts'
 import { uiKit } from '../kit/uiKit.ts'
 import { showFirstLanguage } from '../messages/firstLanguage.ts'
 import { pageMessages } from '../messages/pageMessages.ts'
-import { keepContentInPlace } from '../shell/drop/keepContentInPlace.ts'
+import { preventContentDrag } from '../shell/drop/preventContentDrag.ts'
 import { reportFailures } from '../shell/notifications/pageFailure.ts'
 import MultiplayerWindow from './MultiplayerWindow.vue'
 
 // The page of the window that connects players.
 
-keepContentInPlace()
+preventContentDrag()
 ignoreDoubleClicks()
 restoreLostFocus()
 nameDialogs()

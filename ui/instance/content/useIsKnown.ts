@@ -3,7 +3,7 @@ import { TaskState } from '#shared/tasks/TaskState'
 import { kTaskManager } from '../../shell/tasks/useTaskManager.ts'
 
 /** Delay before an empty list is trusted, in ms: `isReading` becomes true a little after the list has arrived. */
-const WORD = 500
+const EMPTY_DELAY = 500
 
 /**
  * Whether the instance's files of one kind are known. An empty list is trusted only when nothing is being read or installed: the files of a
@@ -22,7 +22,7 @@ export function useIsKnown(path: Ref<string>, getCount: () => number | undefined
     () => getCount() === 0 && !isReading.value && !isInstalling.value,
     (seemsEmpty, _, onCleanup) => {
       isEmpty.value = false
-      const timer = seemsEmpty ? setTimeout(() => (isEmpty.value = true), WORD) : undefined
+      const timer = seemsEmpty ? setTimeout(() => (isEmpty.value = true), EMPTY_DELAY) : undefined
       onCleanup(() => clearTimeout(timer))
     },
     { immediate: true, flush: 'sync' },

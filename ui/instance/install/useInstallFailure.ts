@@ -4,7 +4,7 @@ import { composeVersionId } from '#shared/versions/composeVersionId'
 import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 
 /** Delay of the notification, in ms. The failure of a task is reported a little after the service has answered. */
-const NEWS_OF_TASKS = 1000
+const TASK_NOTICE_DELAY = 1000
 
 /** Notifies the user of a failed installation. */
 export function useInstallFailure() {
@@ -24,6 +24,6 @@ export function useInstallFailure() {
     // A failed task has its own notification, with its name. While that one is shown, this one is dropped.
     const id = composeVersionId(runtime)
     const title = t('installVersion.name', { id })
-    setTimeout(() => notify({ level: 'error', title, error, isLasting: false }), NEWS_OF_TASKS)
+    setTimeout(() => notify({ level: 'error', title, error, isLasting: false }), TASK_NOTICE_DELAY)
   }
 }

@@ -2,7 +2,7 @@ import { createApp, effectScope, nextTick, type EffectScope } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useDialog } from './useDialog.ts'
 import { useDialogFor } from './useDialogFor.ts'
-import { useDialogInTurn } from './useDialogInTurn.ts'
+import { useQueuedDialog } from './useQueuedDialog.ts'
 import { kShowingDialog, useShowingDialogState } from './useShowingDialogState.ts'
 
 const scopes: EffectScope[] = []
@@ -45,8 +45,8 @@ test('dialogs that nobody has asked for come one after the other, once the user 
   const { state, run, use } = openWindow()
   const own = use('export')
   own.show('/a')
-  void run(() => useDialogInTurn('launch-blocked'))()
-  void run(() => useDialogInTurn('update-startup'))()
+  void run(() => useQueuedDialog('launch-blocked'))()
+  void run(() => useQueuedDialog('update-startup'))()
   await settle()
   expect(state.current.value.dialog).toBe('export')
   own.hide()
@@ -108,7 +108,7 @@ test('a dialog that nobody has asked for waits for the one that the user is at, 
   const { run, use, state } = openWindow()
   const creation = use('add-instance-dialog')
   creation.show()
-  void run(() => useDialogInTurn('launch-blocked', 'launch-status'))()
+  void run(() => useQueuedDialog('launch-blocked', 'launch-status'))()
   await settle()
   expect(state.current.value.dialog).toBe('add-instance-dialog')
   creation.hide()
@@ -116,7 +116,7 @@ test('a dialog that nobody has asked for waits for the one that the user is at, 
   expect(state.current.value.dialog).toBe('launch-blocked')
 
   state.change({ dialog: 'launch-status' })
-  void run(() => useDialogInTurn('launch-blocked', 'launch-status'))()
+  void run(() => useQueuedDialog('launch-blocked', 'launch-status'))()
   await settle()
   expect(state.current.value.dialog).toBe('launch-blocked')
 })

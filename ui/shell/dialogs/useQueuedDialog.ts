@@ -9,7 +9,7 @@ import { kShowingDialog } from './useShowingDialogState.ts'
  * input.
  * @param formers dialogs without input of the user, which are replaced at once
  */
-export function useDialogInTurn(name: DialogName, ...formers: DialogName[]) {
+export function useQueuedDialog(name: DialogName, ...formers: DialogName[]) {
   const { current } = injection(kShowingDialog)
   const { show } = useDialog(name)
   const isFree = () => ['', name, ...formers].includes(current.value.dialog)

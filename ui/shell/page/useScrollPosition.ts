@@ -11,7 +11,7 @@ const PATIENCE = 10_000
  *
  * @param getThing returns everything that the position belongs to
  */
-export function usePlace(scroller: Readonly<Ref<HTMLElement | null | undefined>>, getThing: () => unknown[]) {
+export function useScrollPosition(scroller: Readonly<Ref<HTMLElement | null | undefined>>, getThing: () => unknown[]) {
   const place = useKept(() => ['place', ...getThing()], 0)
 
   /** Animation frame of the next attempt to restore the position. */
