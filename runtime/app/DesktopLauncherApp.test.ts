@@ -15,7 +15,7 @@ afterEach(async () => {
   vi.useRealTimers()
   app?.server.close()
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.removeAllListeners(signal)
-  // The launcher may still be writing its file into the folder.
+  // `rememberGames` may still be writing into the folder.
   await rm(folder, { recursive: true, maxRetries: 5 })
 })
 

@@ -14,7 +14,7 @@ import { LauncherAppManager } from '../windows/apps/LauncherAppManager.ts'
 import type { LauncherAppController } from '../windows/LauncherAppController.ts'
 import { repointShortcutIcons } from '../game/launch/shortcuts/repointShortcutIcons.ts'
 import { findGameDataFolder } from './setup/findGameDataFolder.ts'
-import { leadPathsHere, rememberGames } from './setup/knownGames.ts'
+import { rememberGames, updateStoredPaths } from './setup/knownGames.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
 
 /** Parts that differ between the desktop and tests. */
@@ -76,7 +76,7 @@ export class DesktopLauncherApp extends LauncherApp {
     this.logger.log(`Boot from ${this.appDataPath}`)
     await makeFolder(this.appDataPath)
     const gamePath = await findGameDataFolder(this, this.controller, this.isFirstStart)
-    const before = await leadPathsHere(this, gamePath).catch((error) => void this.logger.warn('Fail to repair the links', error))
+    const before = await updateStoredPaths(this, gamePath).catch((error) => void this.logger.warn('Fail to repair the links', error))
     if (before)
       this.host
         .findUserFolder('desktop')
@@ -131,7 +131,7 @@ export class DesktopLauncherApp extends LauncherApp {
       this.logger.log(`Try to use start up url ${url}`)
       const installed = await this.launcherAppManager.tryGetInstalledApp(url)
       if (installed) return installed
-      // A link on a web page can start the program with any address.
+      // A link on a web page can start the launcher with any URL, so the user has to confirm that the launcher may use it.
       if (!(await this.launcherAppManager.isTrusted(url))) return this.builtinAppManifest
       return await this.launcherAppManager.installApp(url)
     } catch (error) {

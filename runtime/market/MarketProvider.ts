@@ -61,7 +61,7 @@ export class MarketProvider {
     return files.map((file, index) => ({ path: join(instancePath, paths[index]!), uris: file.downloads ?? [], metadata: getIdentity(file) }))
   }
 
-  /** Installs a file once, even if it is requested twice. Gets a number if another project's file has the same name. */
+  /** Installs a file once, even if it is requested twice. It gets a number if another project's file has the same name. */
   private async installOnce(file: MarketFile, directory: string): Promise<InstalledMarketFile> {
     const uri = getUri(file)
     const { name, ext } = parse(file.path)

@@ -27,7 +27,7 @@ export function pluginMarketRelay(app: LauncherApp) {
     }
 
     const headers = Object.fromEntries(Object.entries(request.headers).filter(([name]) => PASSED_HEADERS.includes(name.toLowerCase())))
-    // Added only here, and not to direct requests to the markets: embedded pages can send these, and read the answers.
+    // Keys are added only here, not to direct requests to the markets: embedded pages can send those, and read the answers.
     Object.assign(headers, market === 'modrinth' ? await authorize(app, address) : { 'x-api-key': CURSEFORGE_API_KEY })
     const body = await readBody(request, address)
     const { method, signal } = request

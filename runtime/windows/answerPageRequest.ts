@@ -47,7 +47,7 @@ export async function answerPageRequest(
   return { ...answer, headers: answerHeaders }
 }
 
-/** Header names are case-insensitive, so different spellings of a name would be sent twice. */
+/** Converts header names to lower case, as two spellings of the same name would send it twice. */
 function withLowerCaseNames(headers: Record<string, string>): Record<string, string> {
   return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
 }

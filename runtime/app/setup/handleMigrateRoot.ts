@@ -59,7 +59,7 @@ export async function handleMigrateRoot(source: string, logger: Logger, app: Lau
   if (!argument) return source
 
   const destination = resolve(argument)
-  // The move was finished, but its file was not deleted yet.
+  // The move was finished, but the file `root-moving` was not deleted yet.
   if (isSamePath(destination, source)) {
     await forgetMove(app)
     return source
@@ -91,7 +91,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
       throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`, {}, { folder: destination })
     }
     const [oldPlace, newPlace] = await Promise.all([source, destination].map((folder) => stat(folder).catch(handleOnlyNotFound)))
-    // Within one disk, entries are renamed. One in both folders could not be moved back earlier, and was created again.
+    // Within one disk, entries are renamed, not copied. One in both folders was created again after it could not be moved back.
     const isCopy = (name: string) => names.includes(name) && oldPlace?.dev !== newPlace?.dev
     for (const name of moved) {
       const [from, to] = [join(source, name), join(destination, name)]

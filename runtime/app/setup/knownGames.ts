@@ -55,7 +55,7 @@ async function writeMark(app: LauncherApp, from: string, to: string): Promise<st
  * Updates stored paths and links after the game data folder has moved, also by hand or from another machine.
  * @returns the former path, if it was another one
  */
-export async function leadPathsHere(app: LauncherApp, folder: string): Promise<string | undefined> {
+export async function updateStoredPaths(app: LauncherApp, folder: string): Promise<string | undefined> {
   const { places } = await readMark(app, folder)
   setGameFolders(folder, places)
   const before = places.at(-1)

@@ -21,7 +21,7 @@ import { isValidPathName, validateDirectory } from '../../files/validateDirector
 import type { LauncherAppController } from '../../windows/LauncherAppController.ts'
 import { findGameDataFolder } from './findGameDataFolder.ts'
 import { getDiskInfo, parseDriveTable, parsePowerShellDrives } from './getDiskInfo.ts'
-import { leadPathsHere, rememberGames } from './knownGames.ts'
+import { rememberGames, updateStoredPaths } from './knownGames.ts'
 import { findProblem } from './missingGames.ts'
 import { findFitDrives, getProposedPath } from './pluginSetup.ts'
 
@@ -68,7 +68,7 @@ test.each(disks)('the game data moves to %s with its links and times', async (_d
 
   expect((await readdir(destination)).sort()).toEqual(['games-id', 'instances', 'options.txt', 'saves', 'versions'])
   expect(await isHardLinked(join(destination, 'options.txt'), join(destination, 'instances/one/options.txt'))).toBe(true)
-  await leadPathsHere(app, destination)
+  await updateStoredPaths(app, destination)
   expect(await findMoved(join(source, 'instances/one'))).toBe(join(destination, 'instances/one'))
   expect(await findMoved(join(source, 'gone'))).toBe(join(source, 'gone'))
   if (canLink) expect(await readlink(join(destination, 'instances/one/saves/world'))).toBe(join(destination, 'saves/world'))
@@ -278,7 +278,7 @@ test.runIf(canLinkFolders).each(['this', 'another'])('games that were moved by h
   await rememberGames(app, machine === 'this' ? old : createTestFolder())
   await rename(old, games)
 
-  await leadPathsHere(app, games)
+  await updateStoredPaths(app, games)
   for (const [link, target] of Object.entries(links)) expect(await getLinkTarget(join(games, 'instances', link))).toBe(join(games, target))
   expect(await getLinkTarget(join(games, 'instances/one/mods'))).toBe(away)
 })

@@ -12,12 +12,12 @@ import { task } from '../../core/tasks/TaskRoutine.ts'
 import { checksum } from '../../files/checksum.ts'
 import { moveFile } from '../../files/moveFile.ts'
 import { tryWriting } from '../../files/validateDirectory.ts'
-import { downloadAppInstallerTask, hintUserDownloadTask } from './byHand.ts'
 import { DownloadAsarUpdateTask } from './DownloadAsarUpdateTask.ts'
 import type { LauncherAppUpdater } from './LauncherAppUpdater.ts'
+import { downloadAppInstallerTask, hintUserDownloadTask } from './manualUpdate.ts'
 import { getRecordFile, type ProgramFolder, type UpdateRecord } from './ProgramFolder.ts'
 import { getArchiveName, PLATFORM_WORDS } from './releaseFiles.ts'
-import { getUpdateAsarViaBatArgs, startAtExit } from './windowsSwap.ts'
+import { getUpdateAsarViaBatArgs, startAtExit } from './windowsUpdateScript.ts'
 
 /** Description of the newest release on the update server. */
 interface Release {

@@ -19,7 +19,7 @@ import { DesktopUpdater } from './DesktopUpdater.ts'
 import { ProgramFolder } from './ProgramFolder.ts'
 import { kUpdater } from './LauncherAppUpdater.ts'
 import { keepUpdated } from './pluginAutoUpdate.ts'
-import { getUpdateAsarViaBatArgs } from './windowsSwap.ts'
+import { getUpdateAsarViaBatArgs } from './windowsUpdateScript.ts'
 
 const BASE = 'https://updates.example/updates/auto'
 

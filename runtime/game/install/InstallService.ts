@@ -79,7 +79,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   ) {
     super(app)
     this.#fetch = createSteadyFetch((...request) => app.fetch(...request), downloadOptions.dispatcher)
-    this.mutex.on('wait', this.#makeWay)
+    this.mutex.on('wait', this.#cancelPausedInstalls)
   }
 
   @Lock((entry: MinecraftVersionEntry) => LockKey.version(entry.id))
@@ -338,7 +338,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
 
   /** Submits an install. Pages find it by this name and version. */
   async #submit<Result>(install: BaseTask<Result>, name: string, version: string): Promise<Result> {
-    install.onPaused = this.#makeWay
+    install.onPaused = this.#cancelPausedInstalls
     this.#installs.add(install)
     try {
       return await this.submit(install.setName(name, { id: version, version }))
@@ -348,7 +348,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   }
 
   /** Cancels paused installs when other work waits for their locks. The next install reuses the files that are finished. */
-  readonly #makeWay = () => {
+  readonly #cancelPausedInstalls = () => {
     if (!this.mutex.awaited.some((key) => /^(versions|libraries|assets)\b/.test(key))) return
     for (const install of this.#installs) if (install.isPaused) void install.cancel(CANCEL_TIMEOUT)
   }

@@ -57,7 +57,7 @@ export async function getOfficialJavaManifest(
       const response = await send(url, { signal: AbortSignal.timeout(PATIENCE) })
       if (response.ok) return resolveTargetPlatform(await response.json(), platform)?.[component]?.[0]
     } catch {
-      // The next address may answer.
+      // Try the next URL.
     }
   }
 }

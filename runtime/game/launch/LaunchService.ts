@@ -158,7 +158,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     game.endingSince ??= now
     // On Windows, a server without a window can only be asked through its input. It reads the command after its start.
     const readsOrders = game.side === 'server' && (game.ready || process.platform === 'win32')
-    // Otherwise, the system asks the server to exit. It saves its worlds then, too.
+    // Without access to its input, the system asks the server to exit. It saves its worlds then, too.
     if (readsOrders && !isForced && game.process?.stdin) return void game.process.stdin.write('/stop\n')
     // A game that is still loading can be killed, as it has no world to save.
     if (!(await endGroup(pid, isForced)) && game.side === 'client' && !game.ready) await endGroup(pid, true)

@@ -33,7 +33,7 @@ export function unshiftPrependCommand(command: string[], words: string[] | undef
  * Returns a path in a form that Java can read. On Windows, Java reads its arguments in the system's code page, which lacks most
  * letters. A path with non-English letters is therefore made relative to Java's working directory, if that removes them.
  */
-export function tellJava(path: string, start: string, { name }: Pick<Platform, 'name'>): string {
+export function getPathForJava(path: string, start: string, { name }: Pick<Platform, 'name'>): string {
   if (name !== 'windows' || isPlain(path)) return path
   const way = relative(start, path) || '.'
   return isPlain(way) ? way : path

@@ -11,7 +11,7 @@ import { offline } from '../../accounts/offline.ts'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
-import { splitCommandLine, tellJava } from './commandLine.ts'
+import { getPathForJava, splitCommandLine } from './commandLine.ts'
 import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
 import { getSafeLog } from './safeLog.ts'
 
@@ -64,7 +64,7 @@ export async function createLaunchOption(
  */
 export async function createServerLaunchOption(root: string, request: LaunchRequest, version: ResolvedServerVersion): Promise<ServerLaunchOption> {
   const cwd = join(request.gameDirectory, 'server')
-  const folder = new MinecraftFolder(tellJava(root, cwd, getPlatform()))
+  const folder = new MinecraftFolder(getPathForJava(root, cwd, getPlatform()))
   // Mod loaders look for libraries in the server's folder. Without links there are none, so the real path is used.
   const locate = (word: string) => word.replace(/(?<=^|[:;=])libraries(?=\/|$)/g, () => folder.libraries)
   const libraries = version.libraries.filter((library) => !library.isNative)

@@ -3,7 +3,7 @@ import { runProgram } from '#host/system/runProgram'
 /**
  * Ends a program and all processes that it has started, such as the game behind a profiler. Without force, a game can still save
  * its world, but a program that hangs does not end.
- * @returns whether the program has received the request. Windows sends it to windows, and a loading game has none yet
+ * @returns whether the program has received the request. On Windows, only programs with a window do, which a loading game lacks
  */
 export async function endGroup(pid: number, isForced: boolean): Promise<boolean> {
   if (process.platform === 'win32') {

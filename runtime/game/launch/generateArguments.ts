@@ -7,7 +7,7 @@ import { getGameJar } from '../versions/getGameJar.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform } from '../versions/platform.ts'
 import { Version } from '../versions/Version.ts'
-import { format, memoryArguments, normalizeArguments, tellJava, unshiftPrependCommand } from './commandLine.ts'
+import { format, getPathForJava, memoryArguments, normalizeArguments, unshiftPrependCommand } from './commandLine.ts'
 import type { LaunchOption } from './LaunchOption.ts'
 import { getLogArgument, isAsSafe } from './safeLog.ts'
 
@@ -34,13 +34,13 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
   const folder = new MinecraftFolder(options.resourcePath || gamePath)
   const version = typeof options.version === 'string' ? await Version.parse(folder, options.version) : options.version
   const { platform = getPlatform(), features = {}, yggdrasilAgent, server, resolution } = options
-  const tell = (path: string) => tellJava(path, gamePath, platform)
-  const toldFolder = new MinecraftFolder(tell(folder.root))
-  const told: LaunchOption = {
+  const getPath = (path: string) => getPathForJava(path, gamePath, platform)
+  const folderForJava = new MinecraftFolder(getPath(folder.root))
+  const optionsForJava: LaunchOption = {
     ...options,
-    gamePath: tell(gamePath),
-    nativeRoot: options.nativeRoot && tell(options.nativeRoot),
-    extraClassPaths: options.extraClassPaths?.map(tell),
+    gamePath: getPath(gamePath),
+    nativeRoot: options.nativeRoot && getPath(options.nativeRoot),
+    extraClassPaths: options.extraClassPaths?.map(getPath),
   }
   const select = (kind: 'jvm' | 'game') => normalizeArguments(version.arguments[kind], platform, Object.keys(features))
 
@@ -53,19 +53,19 @@ export async function generateArguments(options: LaunchOption): Promise<string[]
   if (options.ignoreInvalidMinecraftCertificates) command.push('-Dfml.ignoreInvalidMinecraftCertificates=true')
   if (options.ignorePatchDiscrepancies) command.push('-Dfml.ignorePatchDiscrepancies=true')
   if (yggdrasilAgent) {
-    command.push(`-javaagent:${tell(yggdrasilAgent.jar)}=${yggdrasilAgent.server}`, '-Dauthlibinjector.side=client')
+    command.push(`-javaagent:${getPath(yggdrasilAgent.jar)}=${yggdrasilAgent.server}`, '-Dauthlibinjector.side=client')
     if (yggdrasilAgent.prefetched) command.push(`-Dauthlibinjector.yggdrasil.prefetched=${yggdrasilAgent.prefetched}`)
   }
 
-  const jvmTable = getJvmTable(told, toldFolder, version)
-  const jvmArguments = [...select('jvm'), ...(await getLoggingArguments(folder, toldFolder, version, options))]
+  const jvmTable = getJvmTable(optionsForJava, folderForJava, version)
+  const jvmArguments = [...select('jvm'), ...(await getLoggingArguments(folder, folderForJava, version, options))]
   command.push(...jvmArguments.map((word) => format(word, jvmTable)))
-  if (!command.some((word) => word.startsWith('-DlibraryDirectory'))) command.push(`-DlibraryDirectory=${toldFolder.libraries}`)
+  if (!command.some((word) => word.startsWith('-DlibraryDirectory'))) command.push(`-DlibraryDirectory=${folderForJava.libraries}`)
   command.push(...(Array.isArray(extraJVMArgs) ? extraJVMArgs : getDefaultJvmArguments(options)))
 
   command.push(version.mainClass)
 
-  const gameTable = getGameTable(told, toldFolder, version)
+  const gameTable = getGameTable(optionsForJava, folderForJava, version)
   command.push(...select('game').map((word) => format(word, gameTable)))
   command.push(...(options.extraMCArgs ?? []))
   if (options.quickPlayMultiplayer) command.push('--quickPlayMultiplayer', options.quickPlayMultiplayer)
@@ -137,12 +137,12 @@ function getDefaultJvmArguments({ minMemory = 0, maxMemory }: LaunchOption): str
   return DEFAULT_EXTRA_JVM_ARGS.filter((word) => isLimitFree || !word.startsWith('-Xmx'))
 }
 
-async function getLoggingArguments(folder: MinecraftFolder, toldFolder: MinecraftFolder, { logging }: ResolvedVersion, { log }: LaunchOption) {
+async function getLoggingArguments(folder: MinecraftFolder, folderForJava: MinecraftFolder, { logging }: ResolvedVersion, { log }: LaunchOption) {
   const { argument, file } = logging?.client ?? {}
   if (argument && file) {
     const configuration = await readFile(folder.getLogConfig(file.id), 'utf-8').catch(() => undefined)
     const isUsed = configuration !== undefined && (!log || isAsSafe(configuration, log))
-    if (isUsed) return [argument.replace('${path}', () => toldFolder.getLogConfig(file.id))]
+    if (isUsed) return [argument.replace('${path}', () => folderForJava.getLogConfig(file.id))]
   }
   return log ? [getLogArgument(log)] : []
 }

@@ -4,7 +4,7 @@ import type { ReplaceNatives } from '#shared/state/Settings'
 import { resolveLibrary } from '../versions/libraries.ts'
 import type { Platform } from '../versions/platform.ts'
 
-/** Replacements for a version's libraries, by name. With null, a library is known to have none, and stays. */
+/** Replacements for a version's libraries, by name. Null: there is no replacement, and the library stays. */
 export type NativesTable = Record<string, LibraryEntry | null>
 
 /** Tables for Linux on processors for which no version of the game has libraries. */

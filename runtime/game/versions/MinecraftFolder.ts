@@ -143,7 +143,7 @@ export class MinecraftFolder {
   }
 }
 
-/** Has the same layout with relative paths. */
+/** Returns paths relative to the game folder instead of absolute ones. */
 class RelativeFolder extends MinecraftFolder {
   override get lastestLog() {
     return 'logs/latest.log'

@@ -30,7 +30,7 @@ async function parse(root: MinecraftLocation, id: string, platform: Platform = g
   const chain = await resolveDependency(root, id, platform)
   const version = resolve(root, chain)
   const game = chain.at(-1)!
-  // A file with one of these fields is made for the shared jar of that game version.
+  // A version file that names its game version in a separate field expects the jar of that version.
   const isJarShared = getToldVersion(game) || game.id === version.minecraftVersion
   if (!isJarShared && (await exists(MinecraftFolder.from(root).getVersionJar(game.id)))) version.jarVersion = game.id
   return version

@@ -28,8 +28,7 @@ export async function installFromVersionInfo(installer: OpenInstaller, folder: M
   if (!versionInfo || !jar || !library) throw new BadForgeInstallerJarError(jarPath)
 
   const target = folder.getLibraryByPath(LibraryInfo.resolve(library).path)
-  // Some classes of Forge replace those of the game. Java refuses to load them beside the game's signed classes, so both are
-  // merged into one jar without signatures.
+  // Java refuses Forge's versions of game classes beside the signed originals, so both are merged into one unsigned jar.
   const hasGameClasses = install.stripMeta || /^1\.[1-5](\.|$)/.test(minecraft)
   if (hasGameClasses) await mergeJars([folder.getVersionJar(minecraft), await readEntry(zip, jar)], target)
   else await extractEntryTo(installer, jar, target)

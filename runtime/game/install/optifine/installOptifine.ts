@@ -81,7 +81,7 @@ async function isDescribed(file: string, library: string, folder: MinecraftFolde
 async function putOn(parent: string, manifest: VersionManifest, id: string, folder: MinecraftFolder, { warn }: InstallerOptions): Promise<VersionManifest> {
   const { libraries, mainClass } = await Version.parse(folder, parent)
   const stacked = { ...manifest, id, inheritsFrom: parent }
-  // Forge and NeoForge have to keep their own main class. OptiFine's does not start them.
+  // Forge and NeoForge need their own main class. OptiFine's would not start them.
   if (libraries.some((library) => isForgeLibrary(library) || library.groupId.startsWith('net.neoforged'))) {
     return { ...stacked, arguments: { game: ['--tweakClass', 'optifine.OptiFineForgeTweaker'], jvm: [] }, mainClass }
   }

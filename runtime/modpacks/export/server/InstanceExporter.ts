@@ -88,7 +88,7 @@ export abstract class InstanceExporter {
     const gone = await findGone(request.gameDirectory, earlier, current)
     const decisions = await limit.map([...paths, ...gone], async (path) => {
       const [kind, given, here] = [getFileKind(path, worlds), earlier[path], current[path]]
-      // The server's folder may be on a slow connection, so only files are checked that may have changed there.
+      // Checks on another machine are slow. So new files are not looked up there, and unchanged ones are not read.
       const known = isUnchanged(here, given) ? [] : [given, here]
       const there = given || kind === 'serverSetting' ? await this.#lookInto(path, ...known) : undefined
       return { path, decision: decide(kind, { given, here, there }) }
@@ -96,7 +96,7 @@ export abstract class InstanceExporter {
     const needed = decisions.filter(({ decision }) => decision === 'give').map(({ path }) => path)
     const old = decisions.filter(({ decision }) => decision === 'remove').map(({ path }) => path)
     const first = needed.filter((path) => !isLevel(path))
-    // Before copying, all new files are marked in the record, so that the next export recognises them if this one is interrupted.
+    // Before copying, these files are marked in the record, so that the next export recognises them if this one is interrupted.
     this.emitFile(EXPORT_RECORD, JSON.stringify({ ...earlier, ...Object.fromEntries(first.map((path) => [path, ON_ITS_WAY])) }))
     await this.end()
 

@@ -24,7 +24,7 @@ export class UploadSSHTask extends AbortableTask<void> {
   protected override async process() {
     this.#isStopped = false
     const channel = (this.#channel = await this.openSFTP())
-    // Without this, an upload would wait forever for an answer after the connection was closed.
+    // Ends the upload when the connection is closed. It would otherwise wait forever for an answer.
     const closed = new Promise<never>((_resolve, reject) => {
       this.#giveUp = () => reject(new AnyError('UploadError', 'The connection was closed before everything was uploaded. Another try goes on from there.'))
       channel.on('close', this.#giveUp)

@@ -15,10 +15,10 @@ import java.util.Base64;
 import java.util.List;
 
 /**
- * Runs the programs of an installer one after another in one Java. Each line of the input is one of them, in Base64: its
- * class path, its main class and its arguments, separated by NUL. An empty line ends the list; the input stays open for as
- * long as the launcher runs. The output gets a line for each program that is done. What they print themselves goes to an
- * object of this class, which drops it: a class of its own would be one more to carry.
+ * Runs the programs of an installer one after another in one Java process. Each line of the input describes a program in Base64:
+ * its class path, main class and arguments, separated by NUL. An empty line ends the list, but the input stays open until the
+ * launcher exits. A line is printed for each finished program. The programs' own output goes to an instance of this class, which
+ * drops it: a separate class would be a second file to install.
  */
 public final class MultiJarLauncher extends OutputStream {
     private static volatile boolean isDone;
@@ -36,7 +36,7 @@ public final class MultiJarLauncher extends OutputStream {
             programs.add(new String(Base64.getDecoder().decode(line), StandardCharsets.UTF_8).split("\0", -1));
         }
         endWithLauncher(input);
-        // A program that ends Java would otherwise end the others as a success.
+        // If a program exits Java, the programs after it have not run. The exit code must then not be 0.
         Runtime.getRuntime().addShutdownHook(new Thread(() -> {
             if (!isDone) Runtime.getRuntime().halt(1);
         }));
@@ -49,7 +49,7 @@ public final class MultiJarLauncher extends OutputStream {
                 run(program);
             } catch (Throwable failure) {
                 (failure instanceof InvocationTargetException ? failure.getCause() : failure).printStackTrace();
-                // Threads that are left over would keep Java from ending.
+                // Exits at once, as remaining threads of the program would keep Java running.
                 Runtime.getRuntime().halt(1);
             }
             output.println("done");
