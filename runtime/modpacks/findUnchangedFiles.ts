@@ -13,8 +13,8 @@ interface ContentFile {
 }
 
 /**
- * Returns the files that CurseForge offers unchanged. Its manifest contains neither paths nor names, so a disabled, moved or
- * renamed file would be installed enabled, in its usual place, and under its original name.
+ * Returns the files that CurseForge offers unchanged. Its manifest has neither paths nor names, so disabled, moved and renamed
+ * files would not be restored as they are.
  */
 export async function findUnchangedFiles<File extends ContentFile>(
   client: CurseforgeV1Client,

@@ -7,8 +7,8 @@ import { findProblem, waitForGames } from './missingGames.ts'
 import { readRoot, writeRoot } from './rootFile.ts'
 
 /**
- * Returns the game data folder. First moves the data if the command line asks for it. At the first start, waits until the user
- * has chosen a folder on the setup page.
+ * Returns the game data folder, after moving it if the command line asks for that. At the first start, waits for the user's
+ * choice.
  * @param isFirstStart resolved before the user has chosen, as the main window waits for it
  */
 export async function findGameDataFolder(app: LauncherApp, controller: LauncherAppController, isFirstStart: PromiseSignal<boolean>): Promise<string> {

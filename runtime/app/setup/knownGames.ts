@@ -13,9 +13,9 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { GAMES_ID } from '../../files/validateDirectory.ts'
 
-// If a disk is not mounted, its mount point may be an empty folder, or contain a few files by mistake. The game data folder is
-// therefore recognised by a random id, stored in the folder itself and among the launcher's own files. The file in the folder
-// also lists all former paths of the folder, the latest one last, so that stored links and shortcuts still work.
+// The game data folder is recognised by a random id, stored in the folder and among the launcher's own files: at the mount point
+// of a missing disk, there may be another folder. The file in the folder also lists its former paths, the latest one last, so
+// that stored links and shortcuts still work.
 
 /** Interval for checking whether the disk with the games is there, in ms. */
 const INTERVAL = 3000

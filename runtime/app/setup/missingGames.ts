@@ -51,7 +51,7 @@ const PROBLEMS: Record<string, DirectoryProblem> = {
 
 /**
  * Waits until the game data folder is there, or the user has chosen another one. Until then, `kGameDataPath` is not registered,
- * so no service can treat the games as deleted, or create new ones elsewhere.
+ * so that no service treats the games as deleted.
  */
 export async function waitForGames(app: LauncherApp, root: string): Promise<string> {
   const settings = await app.registry.get(kSettings)

@@ -6,9 +6,9 @@ import { getProgramCommand } from '#host/system/programCommand'
 const SCRIPT = 'AutoUpdate.bat'
 
 /**
- * Replaces the installed archive with the new one, and starts the launcher again. The record is copied last: until it is there,
- * the version before starts. Paths are passed as variables, as a script is read in the console's code page, which would break
- * other letters. "!…!" is expanded last, so "%" in a path has no effect.
+ * Replaces the installed archive, and starts the launcher again. The record is copied last: until then, the version before
+ * starts. Paths are variables, as the console's code page would break them in a script. "!…!" is expanded last, so "%" in a path
+ * has no effect.
  */
 const LINES = [
   '@echo off',

@@ -354,8 +354,8 @@ export class InstallService extends AbstractService implements InstallServiceMet
   }
 
   /**
-   * Logs a failure, which the user sees at the task. But a cancelled task also ends the steps after it, and a failed install of a
-   * server is reported: nothing checks the server's files later.
+   * Only logs a failure, which the user sees at the task. Cancelling still ends all steps. Failures of servers are thrown, as
+   * nothing checks their files later.
    */
   async #try(message: string, work: () => Promise<unknown>, side: LaunchSide = 'client') {
     try {

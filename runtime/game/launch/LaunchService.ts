@@ -351,8 +351,8 @@ function assertJava({ java }: LaunchRequest) {
 }
 
 /**
- * Path of the crash report that the game has named in its output. Only its file name is used: other players and servers can write
- * into that output, and could make the launcher open any file, even on their own machine.
+ * Path of the crash report that the game's output names. Only its file name is used: other players can write into that output,
+ * and could make the launcher open any file, even one on their own machine.
  */
 function findCrashReport({ gameDirectory }: LaunchRequest, side: LaunchPayload['side'], named: string): string {
   const name = win32.basename(named)

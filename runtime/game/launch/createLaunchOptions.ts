@@ -59,7 +59,7 @@ export async function createLaunchOption(
 
 /**
  * Creates the options for a dedicated server, whose folder is below the instance's. The user's game arguments are left out, as a
- * server refuses arguments that it does not know.
+ * server exits on unknown ones.
  * @param root folder with the libraries. Empty for a server that has them in its own folder
  */
 export async function createServerLaunchOption(root: string, request: LaunchRequest, version: ResolvedServerVersion): Promise<ServerLaunchOption> {
@@ -88,9 +88,9 @@ export async function createServerLaunchOption(root: string, request: LaunchRequ
 const AMOUNT = /(?<!\S)-(Xm[sx]|XX:(Initial|Max)HeapSize=)\S*/g
 
 /**
- * Returns the environment variables for Java. Many users have set _JAVA_OPTIONS with little memory, as some guides advise. It
- * overrides the command line, so its content goes into JAVA_TOOL_OPTIONS, which does not. If the game has its own memory
- * settings, those of the variables are removed: Java does not start if they contradict each other.
+ * Returns the environment variables for Java. Many users have _JAVA_OPTIONS with little memory, which override the command line.
+ * JAVA_TOOL_OPTIONS do not, so the options go there. Their memory sizes are removed if the game has its own, as Java does not
+ * start with contradicting ones.
  */
 function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: LaunchRequest): NodeJS.ProcessEnv {
   const { _JAVA_OPTIONS, JAVA_TOOL_OPTIONS, ...variables } = process.env

@@ -1,9 +1,8 @@
 import { runProgram } from '#host/system/runProgram'
 
 /**
- * Ends a program and all processes that it has started, such as the game behind a profiler. Without force, a game can still save
- * its world, but a program that hangs does not end.
- * @returns whether the program has received the request. On Windows, only programs with a window do, which a loading game lacks
+ * Ends a program and its child processes, such as the game behind a profiler. Without force, the game can still save its world.
+ * @returns whether the program was asked. Windows can only ask programs with a window, which a loading game lacks
  */
 export async function endGroup(pid: number, isForced: boolean): Promise<boolean> {
   if (process.platform === 'win32') {

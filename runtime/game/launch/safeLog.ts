@@ -13,9 +13,8 @@ export const getLogArgument = ({ name }: LogConfiguration) => `-Dlog4j.configura
 const FIRST_VERSIONS = /^(a|b|c|inf?|rd)-?\d/
 
 /**
- * Returns a log configuration against the vulnerability of Log4j in 1.7 to 1.18: the game evaluates "${…}" in every logged line,
- * even in chat messages of other players, and can load foreign code that way. The game's makers publish a configuration against
- * it, but only for clients, and some version files have none, or an older one.
+ * Returns a log configuration against the vulnerability of Log4j: from 1.7 to 1.18, the game evaluates "${…}" in every logged
+ * line, even in chat messages, and can load foreign code. The makers' own fix is missing for servers and in some version files.
  * @param minecraft version of the game. An unknown name, such as "3D Shareware", counts as vulnerable
  * @returns undefined for versions that are not vulnerable
  */

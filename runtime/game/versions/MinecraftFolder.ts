@@ -5,10 +5,9 @@ import { assertInside } from '../../files/resolveInside.ts'
 export type MinecraftLocation = MinecraftFolder | { root: string } | string
 
 /**
- * Paths of the files in a game folder. The game data folder, which all instances share, and the folders of instances have the
- * same layout. No method reads the disk.
+ * Paths in a game folder. The game data folder and the folders of instances have the same layout. Nothing is read from the disk.
  *
- * Ids, file names and library paths come from downloaded files and from pages. Methods throw if one would lead out of its folder.
+ * Ids, file names and library paths come from downloaded files and from pages: methods throw if one leads out of its folder.
  */
 export class MinecraftFolder {
   /** Path of the folder with all assets, cached because `getAsset` is called thousands of times in a row. */

@@ -32,8 +32,8 @@ export type FoundGames = Pick<OtherLauncherData, 'instances' | 'unreadable'>
 type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLatestSnapshot'>
 
 /**
- * Reads the games in a folder of the official launcher, or of one with the same structure: its profiles, and versions without a
- * profile. Most share the worlds and mods in this folder. Some have their own game folder.
+ * Reads the games in a folder like that of the official launcher: its profiles, and versions without a profile. Most share the
+ * worlds and mods in this folder. Some have their own.
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<FoundGames> {
   const profiles = await readProfiles(root)

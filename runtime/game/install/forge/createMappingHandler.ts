@@ -20,8 +20,8 @@ import type { ResolvedProcessor } from './processors.ts'
 type MappingSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference'>
 
 /**
- * Downloads the mappings of the game's code in place of the installer's processor. That one uses only the official server, and
- * neither mirrors, nor a proxy with a password, nor system proxy settings that Java cannot read.
+ * Downloads the mappings of the game's code in place of the installer's processor, which supports neither mirrors, nor proxies
+ * with a password, nor some proxy settings of the system.
  */
 export function createMappingHandler(
   folder: MinecraftFolder,

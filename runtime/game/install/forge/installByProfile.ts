@@ -41,8 +41,8 @@ export function installByProfileTask(profile: InstallProfile, location: Minecraf
 }
 
 /**
- * Some versions list generated files as libraries, with the digests from the loader's own build. Local files may differ, and
- * cannot be downloaded. So the digest of the local file is written into the version file.
+ * Some versions list generated files as libraries, with digests that only the loader's own build has. This replaces them by the
+ * digests of the local files, which could not be downloaded again.
  */
 async function describeOutputs(manifest: VersionManifest, processors: ResolvedProcessor[], folder: MinecraftFolder) {
   const outputs = new Set(processors.flatMap((processor) => Object.keys(processor.outputs)))

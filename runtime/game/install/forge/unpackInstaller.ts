@@ -51,8 +51,8 @@ export async function extractEntryTo({ zip }: OpenInstaller, entry: Entry, targe
 }
 
 /**
- * Copies all files from an installer to their places. The version file is written last, so that every version in the list is
- * complete, except for the work of the profile's processors.
+ * Copies all files from an installer to their places, the version file last: every version in the list then only lacks the work
+ * of its processors.
  * @param name Maven coordinate of the loader
  * @param inheritsFrom version of the game
  * @param side side that is being installed

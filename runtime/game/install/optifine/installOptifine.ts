@@ -62,8 +62,8 @@ export function installOptifineTask({ version, sources, inheritFrom }: OptifineI
 }
 
 /**
- * Whether the library exists with the digest that an installed version has for it. All versions with this OptiFine share the
- * file, and patching it again may change its bytes: the other versions would then count as damaged.
+ * Whether the library has the digest that an installed version expects. All versions with this OptiFine share the file: patching
+ * it again may change its bytes, and the others would count as damaged.
  */
 async function isDescribed(file: string, library: string, folder: MinecraftFolder): Promise<boolean> {
   const sha1 = await checksum(file, 'sha1')

@@ -76,8 +76,8 @@ export class OutputReader {
 }
 
 /**
- * Whether the text after `head` may come from a player. The game also logs chat messages, and names that players have given to
- * things, as INFO from the server's thread. A crash is logged as an error, or printed to standard output.
+ * Whether the text after `head` may come from a player. The server's thread logs chat messages and the names of things as INFO.
+ * Crashes are logged as errors, or printed to standard output.
  */
 function isSpeech(head: string): boolean {
   const isNewsOfWorld = head.includes('Server thread') && /\bINFO\b/.test(head) && !/["[]STDOUT/.test(head)

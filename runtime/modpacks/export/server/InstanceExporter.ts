@@ -152,8 +152,8 @@ export abstract class InstanceExporter {
   }
 
   /**
-   * Returns the state of a file in the server's folder. Copies get a new time, and programs write unchanged settings again. So
-   * the digest is also compared, if the size matches one of the known states.
+   * Returns the state of a file in the server's folder. Its time may change without its content, so the digest is added if the
+   * size matches one of the known states.
    */
   async #lookInto(path: string, ...known: (FileState | undefined)[]): Promise<FileState | undefined> {
     const state = await this.look(path)

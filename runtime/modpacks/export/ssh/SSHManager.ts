@@ -14,8 +14,8 @@ type SSHTarget = Pick<Extract<ServerOutput, { type: 'ssh' }>, 'host' | 'port' | 
 const NO_ANSWER = ['client-socket', 'client-timeout']
 
 /**
- * Interval of keepalive messages, in ms. After three missing answers, the connection is closed. During an upload, each message
- * waits behind 2 MB of data, which can take almost a minute on a slow connection.
+ * Interval of keepalive messages, in ms. The connection is closed after three missing answers. During an upload, each message
+ * waits behind 2 MB of data: almost a minute on a slow connection.
  */
 const KEEPALIVE_INTERVAL = 30_000
 

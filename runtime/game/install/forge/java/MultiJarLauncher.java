@@ -15,10 +15,10 @@ import java.util.Base64;
 import java.util.List;
 
 /**
- * Runs the programs of an installer one after another in one Java process. Each line of the input describes a program in Base64:
- * its class path, main class and arguments, separated by NUL. An empty line ends the list, but the input stays open until the
- * launcher exits. A line is printed for each finished program. The programs' own output goes to an instance of this class, which
- * drops it: a separate class would be a second file to install.
+ * Runs the programs of an installer one after another in one Java process. Each line of the input is a program in Base64: class
+ * path, main class and arguments, separated by NUL. An empty line ends the list, but the input stays open until the launcher
+ * exits. A line is printed for each finished program. Instances of this class drop the programs' own output: a separate class
+ * would be a second file to install.
  */
 public final class MultiJarLauncher extends OutputStream {
     private static volatile boolean isDone;
