@@ -31,7 +31,7 @@ test.each([
   ['alex@mail', false],
   ['alex@mail.', false],
   ['al ex@mail.example', false],
-  // An expression that tries every way to split this would never end.
+  // A regular expression with backtracking would never end here.
   [`${'a'.repeat(50_000)}@${'a.'.repeat(50_000)}`, false],
 ])('%.40s is an e-mail address: %s', (text, expected) => {
   expect(isEmailAddress(text)).toBe(expected)

@@ -13,7 +13,7 @@ const MESSAGES: Partial<Record<UserExceptions['type'], string>> = {
   userAcquireMicrosoftTokenFailed: 'loginError.acquireMicrosoftTokenFailed',
 }
 
-/** Says why a player could not sign in. */
+/** Explains why a sign-in has failed. */
 export function describeLoginError(error: unknown, texts: Texts): string {
   if (!error) return ''
   const { t: translate } = texts
@@ -23,7 +23,7 @@ export function describeLoginError(error: unknown, texts: Texts): string {
     const { exception } = error
     if (exception.type === 'fetchMinecraftProfileFailed') {
       const { errorType, developerMessage } = exception
-      // They have never started the game, or do not own it.
+      // The user has never started the game, or does not own it.
       if (errorType === 'ProfileNotFoundError') return translate('loginError.noProfileForNewUser')
       return translate('loginError.fetchMinecraftProfileFailed', { reason: `${errorType}, ${developerMessage}` })
     }
@@ -32,7 +32,7 @@ export function describeLoginError(error: unknown, texts: Texts): string {
     }
     const key = MESSAGES[exception.type]
     if (key) return translate(key)
-    // The server says why, in its own words.
+    // The server's own explanation.
     if (exception.type === 'loginGeneral' && error.message) return error.message
   }
   return explainError(error, texts) ?? translate('loginError.requestFailed')

@@ -1,2 +1,2 @@
-/** Whether a text looks like an e-mail address. Only its server knows more. */
+/** Whether a text looks like an email address. Only its server knows whether it exists. */
 export const isEmailAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/.test(text)

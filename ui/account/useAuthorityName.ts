@@ -4,7 +4,7 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { injection } from '../shell/models/injection.ts'
 import { kSupportedAuthorityMetadata } from '../shell/models/useSupportedAuthorityMetadata.ts'
 
-/** Gives the name by which players know an authority. */
+/** Returns the name of an authority for display. */
 export function useAuthorityName() {
   const { t } = useI18n()
   const { data: authorities } = injection(kSupportedAuthorityMetadata)

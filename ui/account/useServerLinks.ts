@@ -3,7 +3,7 @@ import { UserServiceKey } from '#shared/services/keys'
 import { useFailureNotice } from '../content/useFailureNotice.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Makes an authentication server known whose link is dragged into the window. The sites of these servers have one for that. */
+/** Adds an authentication server when its link is dropped on the window. The websites of these servers have such links. */
 export function useServerLinks() {
   const { addYggdrasilService } = useService(UserServiceKey)
   const watchAction = useFailureNotice()

@@ -3,40 +3,40 @@ import type { ModrinthProject, ModrinthSearchHit } from '#shared/market/modrinth
 import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { removeFormat } from '../kit/text/parseFormattedText.ts'
 
-/** One row of the mods page and its siblings: a project with the files of it that are on the disk. */
+/** A row on the pages for mods, packs and worlds: a project, with its files on the disk. */
 export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
-  /** Names the project where the entry comes from: a market's id, or a name when no market is known. */
+  /** Id of the project at the market, or its name when no market knows it. */
   id: string
-  /** An address, or empty. */
+  /** URL, or empty. */
   icon: string
-  /** Without the colours that some packs have in their names. */
+  /** Name without the colour codes that some packs contain. */
   title: string
-  /** The name in the user's language. */
+  /** Name in the user's language. */
   localizedTitle?: string
   author: string
   description: string
   localizedDescription?: string
-  /** The description as the game formats it, when it is no plain text. */
+  /** Description in the game's text format, if it is not plain text. */
   descriptionTextComponent?: object
-  /** Counted by the markets; 0 for what is known only from the disk. */
+  /** Number of downloads at the market; 0 for entries that are only known from files. */
   downloadCount: number
   followerCount: number
-  /** What the market itself has told, when the entry comes from there. */
+  /** The market's answer, if the entry comes from there. */
   modrinth?: ModrinthSearchHit | ModrinthProject
   curseforge?: CurseforgeMod
   modrinthProjectId?: string
   curseforgeProjectId?: number
-  /** The files in this instance. */
+  /** Files in this instance. */
   installed: File[]
-  /** All files on the disk, those in other instances too. */
+  /** All files on the disk, including those in other instances. */
   files: File[]
-  /** Whether the game leaves out what is installed. */
+  /** Whether all files in this instance are disabled. */
   disabled?: boolean
-  /** Whether the project has nothing for the game version and the mod loader that are looked for. */
+  /** Whether the project has no file for the chosen version of the game and mod loader. */
   unsupported?: boolean
 }
 
-/** Fills up an entry that is known only from its files. */
+/** Creates an entry, with empty values for missing fields. */
 export const createLocalEntry = <File extends ProjectFile>(
   entry: Pick<ProjectEntry<File>, 'id' | 'title'> & Partial<ProjectEntry<File>>,
 ): ProjectEntry<File> => ({

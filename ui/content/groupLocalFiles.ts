@@ -3,11 +3,11 @@ import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
 
 /**
- * Makes one entry of all files that have a title, or a market's project, in common. Two projects stay two, whatever they
- * are called: who deletes one of them wants to keep the other.
+ * Groups files that have a title or a market's project in common. Different projects stay apart even if their titles are equal, as
+ * the user may want to delete only one.
  *
- * @param describe what the first file tells of its entry
- * @param isInstalled which of the files lie in this instance
+ * @param describe returns the data of an entry from its first file
+ * @param isInstalled whether a file is in this instance
  */
 export function groupLocalFiles<File extends ProjectFile>(
   files: File[],
@@ -28,7 +28,7 @@ export function groupLocalFiles<File extends ProjectFile>(
       entries.push(entry)
       for (const key of keys) index.set(key, entry)
     }
-    // The first may be a build of the player's own, which no market knows.
+    // The first file may be the user's own build, which no market knows.
     entry.modrinthProjectId ??= modrinthProjectId
     entry.curseforgeProjectId ??= curseforgeProjectId
     entry.files.push(file)

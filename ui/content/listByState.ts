@@ -2,10 +2,10 @@ import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
 import { sortLocalItems } from './search/sortLocalItems.ts'
 
-/** Stands in the list above what the game uses, and above what it does not. */
+/** Titles above the enabled and the disabled files. */
 type StateTitle = 'enabled' | 'disabled'
 
-/** What the game uses, in its own order, before what it does not use, in the order that the user has chosen. */
+/** Lists enabled files in the game's order, and then disabled ones in the order that the user has chosen. */
 export function listByState<File extends ProjectFile>(items: ProjectEntry<File>[], sort: string): (ProjectEntry<File> | StateTitle)[] {
   const installed = items.filter((item) => item.installed.length)
   const enabled = installed.filter(({ disabled }) => !disabled)

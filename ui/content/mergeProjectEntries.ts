@@ -2,10 +2,10 @@ import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
 
 /**
- * Makes one entry of all that are about the same project, so that what is installed shows in a market's results.
+ * Merges entries of the same project, so that the markets' results show what is installed.
  *
- * @param shown what the list is of, in its order
- * @param known entries that only add to those that are shown
+ * @param shown entries of the list, in its order
+ * @param known entries whose data are only added to those in `shown`
  */
 export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntry<File>[], known: ProjectEntry<File>[]): ProjectEntry<File>[] {
   const index = new Map<string, ProjectEntry<File>>()
@@ -17,7 +17,7 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
   const find = ({ id, curseforgeProjectId, modrinthProjectId }: ProjectEntry<File>) =>
     index.get(id) ?? index.get(String(curseforgeProjectId ?? modrinthProjectId ?? ''))
 
-  /** Both markets may have found the project, and each of their rows says what is installed of it. */
+  /** If both markets have found the project, adds its installed files to both rows. */
   const tellTwins = ({ curseforgeProjectId, modrinthProjectId, installed, files }: ProjectEntry<File>, told: ProjectEntry<File>) => {
     for (const id of [curseforgeProjectId, modrinthProjectId]) {
       const twin = id && index.get(String(id))
@@ -31,7 +31,7 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
   ] as const) {
     for (const entry of entries) {
       const existing = find(entry)
-      // A copy, since the entries belong to whoever found them.
+      // Copy the entry, as the original belongs to another list.
       const merged = existing ? addTo(existing, withoutTexts(entry, existing)) : { ...entry }
       if (!existing && isShown) result.push(merged)
       if (!isShown) tellTwins(entry, merged)
@@ -41,10 +41,7 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
   return result
 }
 
-/**
- * Whoever installs what a market shows finds it there as it was, and not by what its file calls itself: in this instance and
- * in all others.
- */
+/** Removes the texts from a local entry, so that a market's result looks the same after its installation. */
 const withoutTexts = <File extends ProjectFile>(entry: ProjectEntry<File>, { modrinth, curseforge }: ProjectEntry<File>): ProjectEntry<File> =>
   entry.files.length && (modrinth || curseforge) ? { ...entry, icon: '', title: '', author: '', description: '' } : entry
 

@@ -1,14 +1,14 @@
 import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
 
-/** Puts the titles that are most like the keyword first. */
+/** Sorts entries by the similarity of their titles to the keyword. */
 export function rankByKeyword<File extends ProjectFile>(keyword: string, items: ProjectEntry<File>[]): ProjectEntry<File>[] {
   if (!keyword) return items
   const scores = new Map(items.map((item) => [item, bigramSimilarity(keyword, item.title)]))
   return items.toSorted((left, right) => scores.get(right)! - scores.get(left)!)
 }
 
-/** How much two texts have in common, by their pairs of neighbouring letters: 1 for equal texts, 0 for nothing. */
+/** Similarity of two texts, by their pairs of neighbouring letters: 1 for equal texts, 0 for nothing in common. */
 export function bigramSimilarity(left: string, right: string): number {
   const [a, b] = [left, right].map((text) => text.replace(/\s+/g, ''))
   if (a === b) return 1

@@ -7,7 +7,7 @@ interface QueryConverter<Value> {
   toQuery(value: Value): string
 }
 
-/** How values are written in the address of a page. */
+/** Conversion of values for the query of a page's URL. */
 export const QueryConverters = {
   string: { fromQuery: (text: string) => text, toQuery: (value: string) => value },
   number: {
@@ -22,10 +22,7 @@ export const QueryConverters = {
   optionalString: { fromQuery: (text: string) => text || undefined, toQuery: (value: string | undefined) => value ?? '' },
 }
 
-/**
- * Ties a value to a part of the page's address for as long as the page is open. Where the address says nothing, the value
- * is the page's default, and follows it.
- */
+/** Synchronizes a value with the query of the URL while the page is open. If the URL lacks the value, `defaultValue` and its changes apply. */
 export function syncRouteQuery<Value>(key: string, value: Ref<Value>, defaultValue: MaybeRefOrGetter<Value>, { fromQuery, toQuery }: QueryConverter<Value>) {
   const route = useRoute()
   const router = useRouter()
@@ -42,7 +39,7 @@ export function syncRouteQuery<Value>(key: string, value: Ref<Value>, defaultVal
   watch(
     () => toQuery(value.value),
     (text) => {
-      // Not what the address says still: a change that is on its way there would undo this one.
+      // Compare with the pending navigation, if there is one: it would undo this change.
       if (text !== (getQueryText(getNextQuery(router)[key]) ?? readDefault())) replaceQuery(router, { [key]: text })
     },
     { flush: 'sync' },

@@ -7,10 +7,10 @@ import { basename } from '../shell/util/basename.ts'
 import { useFileDrop } from './useFileDrop.ts'
 
 /**
- * Puts what is dropped on the window into a content folder of the selected instance. A notice names the files that the game
- * could not use there, and they stay out.
+ * Installs dropped files into a content folder of the selected instance. Files that the game cannot use there are left out, and
+ * listed in a notice.
  *
- * @param use gets the paths that the others have there
+ * @param use called with the paths of the installed files
  */
 export function useContentDrop(
   { findUnreadable, install }: Pick<InstanceContentServiceMethods, 'findUnreadable' | 'install'>,

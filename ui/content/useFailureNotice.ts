@@ -1,11 +1,11 @@
 import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 
-/** Follows what the user asked for, and tells them when it fails: what it was about, and why. */
+/** Waits for an action of the user, and shows a notice when it fails. */
 export function useFailureNotice() {
   const { notify } = useNotifier()
 
-  /** @param name of the file, or whatever the action is done to */
+  /** @param name title of the notice, such as the name of the file */
   return async function watchAction(name: string, action: Promise<unknown>) {
     try {
       await action

@@ -11,10 +11,10 @@ import { basename } from '../shell/util/basename.ts'
 import { useFailureNotice } from './useFailureNotice.ts'
 
 /**
- * Takes files and folders that are dropped on the window, for as long as the page is there. What cannot be taken is told.
- * A modpack becomes a game of its own, whichever page is open, once the user has said so.
+ * Handles files and folders that are dropped on the window while the page is open. Errors are shown. On every page, modpacks are
+ * offered for installation as a new instance.
  *
- * @param take gets their paths. A page without a use for files leaves it out: there, any zip may be a modpack, and all else is ignored
+ * @param take called with the paths of other files. On pages without it, any zip may be a modpack, and other files are ignored
  */
 export function useFileDrop(take?: (paths: string[]) => Promise<unknown>) {
   const watchAction = useFailureNotice()
@@ -26,25 +26,25 @@ export function useFileDrop(take?: (paths: string[]) => Promise<unknown>) {
   async function askAboutEach([first, ...others]: string[]) {
     if (first) askAboutModpack(first)
     for (const modpack of others) {
-      // The one before it becomes a game first, or does not. The dialogs have to notice that they were closed.
+      // Wait for the answer about the previous modpack, and until its dialog has closed.
       await until(() => current.value.dialog).toBe('', { flush: 'post' })
       askAboutModpack(modpack)
     }
   }
   return useDropHandler({
     onDrop(data) {
-      // The list is empty as soon as this returns.
+      // The browser empties the list when this handler returns.
       const files = [...data.files]
       const takeAll = async () => {
         const paths = await Promise.all(files.map(window.windowController.getPathForFile))
-        // What was dragged out of another page lies nowhere.
+        // Content that was dragged from a web page has no path.
         const present = paths.filter(Boolean)
         const modpacks = await findModpacks(present)
         const games = await findWholeGames(present.filter((path) => !modpacks.includes(path)))
         const others = present.filter((path) => !modpacks.includes(path) && !games.includes(path))
         if (games.length) {
           const body = t('wholeGameDrop', { action: t('setting.migrateFromOther'), kind: t('instances.addVanilla') })
-          // Whoever follows it needs it for longer than a few seconds.
+          // The user needs the instructions for longer than a few seconds.
           notify({ level: 'error', title: games.map((path) => basename(path)).join(', '), body, isLasting: true, isOutdated: () => false })
         }
         void askAboutEach(take ? modpacks : [...modpacks, ...others.filter((path) => /\.zip$/i.test(path))])

@@ -1,12 +1,12 @@
 import { useRoute, useRouter } from 'vue-router'
 
-/** Shows another project in the page, or in that of its kind. The user can go back to this one. */
+/** Opens another project on this page, or on that of its kind. The user can go back. */
 export function useOpenProject() {
   const route = useRoute()
   const router = useRouter()
   /**
-   * @param id that of an entry in the list, or such as "modrinth:AANobbMI"
-   * @param page the address of another page
+   * @param id id of an entry in the list, or a reference such as "modrinth:AANobbMI"
+   * @param page path of another page
    */
   return (id: string | number, page?: string) => router.push(page ? { path: page, query: { id } } : { query: { ...route.query, id } })
 }

@@ -6,50 +6,50 @@ import type { ProjectEntry } from './ProjectEntry.ts'
 import { rankByKeyword } from './rankByKeyword.ts'
 import type { SearchModel } from './useSearchModel.ts'
 
-/** What the markets have to add to a page's list. */
+/** A page's search in the markets. */
 export interface MarketSearch<File extends ProjectFile> {
-  /** What they found, in the order to show. */
+  /** Results in the order in which they are shown. */
   results: Readonly<Ref<ProjectEntry<File>[]>>
-  /** What these were found by. They stay until the next search has an answer. */
+  /** Search parameters of `results`. Both stay until the next search is answered. */
   answered: Readonly<Ref<string>>
-  /** What the user follows there. Worlds have none. */
+  /** Projects that the user follows. Missing for worlds. */
   favorites?: Ref<ProjectEntry<File>[]>
   loading: Ref<boolean>
   error: Ref<unknown>
   loadMore(): void
-  /** Searches once more, after an error. */
+  /** Repeats the search after an error. */
   retry(): void
-  /** What the rows of files are called there, by the paths of the files. */
+  /** Titles of installed files at the markets, by the files' paths. */
   titles: Readonly<Ref<ReadonlyMap<string, string>>>
   /**
-   * Searches whenever the search model changes, for as long as the page that calls it is open.
-   * @param getFiles whose titles are needed
+   * Searches whenever the search model changes, while the calling page is open.
+   * @param getFiles returns the files whose titles are needed
    */
   effect(getFiles: () => ProjectFile[]): void
 }
 
 interface Sources<File extends ProjectFile> {
-  /** All that is on the disk. */
+  /** Entries of all local files. */
   all: Ref<ProjectEntry<File>[]>
-  /** What of it fits the keyword. Without this, the titles decide. */
+  /** Local entries that match the keyword. By default, their titles decide. */
   found?: Ref<ProjectEntry<File>[]>
-  /** What is left out without the markets. */
+  /** Missing when only local files are searched. */
   market?: MarketSearch<File>
-  /** Where the page keeps how its list is sorted. */
+  /** Key of the sort order in the page's storage. */
   sortKey: string
 }
 
 const noFiles: ProjectFile[] = []
 
-/** The list of a page: one entry for each project, whether it is on the disk or in a market. */
+/** The list of a page, with one entry for each project, whether it is installed or from a market. */
 export function useProjectSearch<File extends ProjectFile>(model: SearchModel, { found, all, market, sortKey }: Sources<File>) {
   const { keyword, currentView, selectedCollection } = model
-  /** How the list is sorted, as the user chose it. Empty for not at all. */
+  /** The sort order that the user has chosen; empty for none. */
   const sortBy = useLocalStorage(sortKey, '')
   const fitting = computed(() => {
     if (found) return found.value
     const text = keyword.value.trim().toLowerCase().normalize()
-    // In names from a Mac, an accent is a letter of its own.
+    // Names from macOS may contain accents as separate characters.
     const fits = (title = '') => title.toLowerCase().normalize().includes(text)
     return all.value.filter(({ title, installed }) => fits(title) || installed.some(({ path }) => fits(market?.titles.value.get(path))))
   })
@@ -61,7 +61,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
   })
   return {
     items,
-    /** Names what the list was looked for by. With more results, or once something is installed, it is still the same. */
+    /** Identifies the search. Does not change with more results, or when something is installed. */
     search: computed(() =>
       currentView.value === 'remote' ? (market?.answered.value ?? '') : [keyword, sortBy, selectedCollection].map(({ value }) => value).join(),
     ),
@@ -69,10 +69,10 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
     error: computed(() => market?.error.value),
     loadMore: () => market?.loadMore(),
     retry: () => market?.retry(),
-    /** Searches for as long as the page that calls it is open. */
+    /** Searches while the calling page is open. */
     effect(getDefaultLoader?: () => string | undefined) {
       model.effect(getDefaultLoader)
-      // A single letter is in nearly every title.
+      // Titles are not needed for a single letter, which nearly all of them contain.
       market?.effect(() => (found || keyword.value.length < 2 ? noFiles : all.value.flatMap(({ installed }) => installed)))
     },
     sortBy,

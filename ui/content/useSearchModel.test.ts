@@ -41,13 +41,13 @@ test('each view has words of its own, and what is not installed is looked for in
   keyword.value = 'map'
   expect(show('remote')).toBe('map')
   keyword.value = 'minimap'
-  // Nothing hides what was found there.
+  // The keyword does not hide what was installed from the markets.
   expect([show('local'), show('remote')]).toEqual(['', 'minimap'])
   show('local')
   keyword.value = 'boats'
   expect([show('favorite'), show('local'), show('remote')]).toEqual(['', 'boats', 'boats'])
 
-  // Also by way of a link, such as the page's own tab.
+  // Keywords are also kept when a link changes the view, such as the page's own tab.
   for (const word of ['sodium', '']) {
     await expect.poll(() => router.currentRoute.value.query.source).toBe('remote')
     keyword.value = word
@@ -67,7 +67,7 @@ test('the search stands in the address, both ways', async () => {
     7,
   ])
 
-  // All of one moment must arrive.
+  // Simultaneous changes must all arrive.
   keyword.value = 'sodium'
   sort.value = 0
   modrinthCategories.value = []
@@ -75,7 +75,7 @@ test('the search stands in the address, both ways', async () => {
     .poll(getQuery)
     .toEqual({ id: 'a', keyword: 'sodium', sort: '', curseforgeActive: 'yes', modLoaders: '', source: 'remote', curseforgeCategory: '7' })
 
-  // So must the last of several, though it is the old one again.
+  // The last of several changes must arrive, too, even if it restores the old value.
   sort.value = 3
   sort.value = 0
   await new Promise((resolve) => setTimeout(resolve, 10))

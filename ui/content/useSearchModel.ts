@@ -8,15 +8,14 @@ import { QueryConverters, syncRouteQuery } from './syncRouteQuery.ts'
 export type SearchModel = ReturnType<typeof useSearchModel>
 export const kSearchModel: InjectionKey<SearchModel> = Symbol('SearchModel')
 
-/** What a page shows: what is on the disk, what the markets have, or what the user follows there. */
+/** What a page's list shows: local files, the markets, or what the user follows there. */
 export type SearchView = 'local' | 'remote' | 'favorite'
 
 /**
- * What the user looks for on the mods page and its siblings. It stands in the address of the page, and starts anew with
- * each of them.
+ * Search parameters of the pages for mods, packs and worlds. They are part of the page's URL, and each page starts with new ones.
  *
- * @param views what there is to show; an address that asks for anything else shows what is on the disk
- * @param game the path of the instance
+ * @param views supported views; if the URL contains another one, local files are shown
+ * @param game path of the instance
  */
 export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly SearchView[] = ['local'], game: Ref<string> = ref('')) {
   const keyword = ref('')
@@ -28,20 +27,20 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
   const isCurseforgeActive = ref(true)
   const isModrinthActive = ref(true)
   const shown = ref('local')
-  /** The id of a collection of the user's, or "followed". */
+  /** Id of one of the user's collections, or "followed". */
   const selectedCollection = ref<string>()
 
   const currentView = computed(() => views.find((view) => view === shown.value) ?? 'local')
 
   const page = ref('')
   const lastKeyword = useKept(() => ['keyword', game.value, page.value, currentView.value], '')
-  /** What the user wants to see on the page. */
+  /** The view that the user has chosen. */
   const source = computed({
     get: () => shown.value,
     set(view) {
       if (view === shown.value) return
-      // What is not installed is looked for in the markets. The word moves there: left behind, it would hide what the user comes
-      // back with, which need not bear the word that it was found by.
+      // The markets are searched for the same keyword. It does not stay in the local view, where it might hide a project that is
+      // installed from the results: its title need not contain the keyword.
       const isTakenAlong = view === 'remote' && !!keyword.value
       lastKeyword.value = isTakenAlong ? '' : keyword.value
       shown.value = view
@@ -50,9 +49,9 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
   })
 
   /**
-   * Binds the search to the address of the page that calls it, for as long as it is open.
+   * Connects the search with the URL while the calling page is open.
    *
-   * @param getDefaultLoader the mod loader that is looked for when the address names none
+   * @param getDefaultLoader returns the mod loader to search for when the URL contains none
    */
   function effect(getDefaultLoader: () => string | undefined = () => undefined) {
     page.value = useRoute().path
@@ -66,7 +65,7 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     syncRouteQuery('modrinthActive', isModrinthActive, true, QueryConverters.boolean)
     syncRouteQuery('source', shown, 'local', QueryConverters.string)
     selectedCollection.value = undefined
-    // A link to another page or game, or to this page anew, takes the word out of the address.
+    // Links to another page or instance, or to this page, remove the keyword from the URL.
     const remember = ({ query }: { query: LocationQuery }) => {
       if ((getQueryText(query.source) ?? 'local') !== shown.value) lastKeyword.value = keyword.value
     }

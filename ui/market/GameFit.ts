@@ -26,7 +26,7 @@ export function getModFit(runtime: RuntimeVersions, chosen?: string): GameFit {
 }
 
 /** Other mod loaders whose files the game also runs. Used when there is no file for its own. */
-export function getStandIns({ minecraft, loaders }: GameFit): string[] {
+export function getCompatibleLoaders({ minecraft, loaders }: GameFit): string[] {
   if (loaders.length !== 1) return []
   if (loaders[0] === 'quilt') return ['fabric']
   // Later versions of NeoForge no longer run Forge's mods.
@@ -34,7 +34,7 @@ export function getStandIns({ minecraft, loaders }: GameFit): string[] {
 }
 
 /** All mod loaders whose files a game runs. */
-export const getRunningLoaders = (fit: GameFit) => [...fit.loaders, ...getStandIns(fit)]
+export const getRunningLoaders = (fit: GameFit) => [...fit.loaders, ...getCompatibleLoaders(fit)]
 
 /** Whether a game runs a file, by the file's versions and mod loaders. */
 export function suitsGame(fit: GameFit, file: Suitability): boolean {
@@ -50,7 +50,7 @@ export function narrowFit(fit: GameFit, file: Suitability): GameFit {
   const suits = !file.gameVersions.length || file.gameVersions.includes(fit.minecraft)
   return {
     minecraft: suits ? fit.minecraft : getLatestVersion(file.gameVersions)!,
-    loaders: file.loaders.length ? (shareLoaders(fit.loaders, file) ?? shareLoaders(getStandIns(fit), file) ?? file.loaders) : fit.loaders,
+    loaders: file.loaders.length ? (shareLoaders(fit.loaders, file) ?? shareLoaders(getCompatibleLoaders(fit), file) ?? file.loaders) : fit.loaders,
   }
 }
 

@@ -30,5 +30,5 @@ export const getCurseforgeFileLoaders = ({ gameVersions }: CurseforgeFile) => ga
 
 export const getCurseforgeFileGameVersions = ({ gameVersions }: CurseforgeFile) => gameVersions.filter(isVersion)
 
-/** Without the sides and Java versions in the same field. */
+/** The mod loaders of a file, without the sides and Java versions in the same field. */
 export const getCurseforgeFileModLoaders = (file: CurseforgeFile) => getCurseforgeFileLoaders(file).filter((name) => TYPES[name])

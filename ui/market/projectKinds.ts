@@ -12,7 +12,7 @@ const CLASSES: Record<number, ProjectKind | undefined> = {
   [CurseforgeClassId.modpack]: 'modpack',
 }
 
-/** Classes without a page count as data packs. CurseForge may leave out the class. */
+/** Kind of a project by its class at CurseForge, which may be missing. Classes without a page count as data packs. */
 export const getCurseforgeKind = (classId: number | undefined) => (classId ? (CLASSES[classId] ?? 'datapack') : undefined)
 
 const PAGES: Partial<Record<ProjectKind, string>> = { mod: '/mods', resourcepack: '/resourcepacks', shader: '/shaderpacks', world: '/save' }

@@ -3,7 +3,7 @@ import type { CurseforgeFile, CurseforgeMod, ModLoaderType } from '#shared/marke
 import type { ModrinthProject, ModrinthVersion } from '#shared/market/modrinth'
 import { type CachedFetch, getQueryKey, kFetchCacheConfig, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { curseforgeClient, modrinthClient } from './clients.ts'
-import { type GameFit, getStandIns } from './GameFit.ts'
+import { type GameFit, getCompatibleLoaders } from './GameFit.ts'
 import { gatherRequests } from './gatherRequests.ts'
 import { getCurseforgeFileModLoaders, getLoaderTypes } from './loaders.ts'
 
@@ -71,7 +71,7 @@ const describeFit = ({ minecraft, loaders } = ANY) => ({ gameVersion: minecraft,
 /** @param find returns the files for some mod loaders */
 async function findFitting<File>(fit: GameFit, find: (loaders: string[]) => Promise<File[]>): Promise<File[]> {
   const own = await find(fit.loaders)
-  const standIns = getStandIns(fit)
+  const standIns = getCompatibleLoaders(fit)
   return own.length || !standIns.length ? own : find(standIns)
 }
 

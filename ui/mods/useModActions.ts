@@ -47,7 +47,7 @@ export function useModActions(lacksLoader?: (mod: ModFile) => Promise<true | und
         if (!file.enabled) await enable({ path: added.path, files: installed })
       }),
     uninstall: (files: ModFile[]) => follow(files, () => uninstall(toOptions(files))),
-    /** For an instance that may no longer be selected. */
+    /** Deletes old versions, also in an instance that is no longer selected. */
     removeOld: (files: ModFile[], instancePath: string, successor: string) =>
       follow(files, () =>
         removeOldVersions(

@@ -19,7 +19,7 @@ export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fil
   provide(kSelections, selections)
   // Another instance may have mods with the same ids.
   watch(path, () => (selections.value = new Map()))
-  /** Without duplicates: both markets may have a row for the same mod. */
+  /** Selected mods without duplicates: both markets may have a row for the same mod. */
   const selected = computed(() => {
     const picked = items.value.filter(({ id, installed }) => installed.length && selections.value.get(id))
     return [...new Map(picked.map((item) => [item.installed.map((file) => file.path).join(), item])).values()]

@@ -1,10 +1,10 @@
 /**
- * Finds the player's worlds that make room for a friend's.
- * @param worlds the names of their folders
- * @param files what the player takes from the friend
+ * Finds the user's worlds that a friend's worlds would replace.
+ * @param worlds names of the worlds' folders
+ * @param files paths of the files to download
  */
 export function findReplacedWorlds(worlds: readonly string[], files: readonly string[]): string[] {
-  // Some disks ignore the case. And single files of a world replace none.
+  // Some file systems ignore case. A world is only replaced with its "level.dat".
   const taken = new Set(files.map((path) => path.toLowerCase()))
   return worlds.filter((name) => taken.has(`saves/${name}/level.dat`.toLowerCase()))
 }

@@ -1,5 +1,5 @@
 import type { PeerConnection } from '#shared/state/PeerState'
 
-/** The player at the other end. Until they have told their name, a part of the connection's id stands for them. */
+/** Name of a connected player. Until it is known, the beginning of the connection's id. */
 export const getPeerName = (connections: PeerConnection[], id: string): string =>
   connections.find((connection) => connection.id === id)?.userInfo.name || id.slice(0, 6)

@@ -10,7 +10,7 @@ import { preventContentDrag } from '../shell/drop/preventContentDrag.ts'
 import { reportFailures } from '../shell/notifications/pageFailure.ts'
 import MultiplayerWindow from './MultiplayerWindow.vue'
 
-// The page of the window that connects players.
+// Entry point of the window that connects players.
 
 preventContentDrag()
 ignoreDoubleClicks()

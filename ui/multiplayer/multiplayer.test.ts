@@ -83,7 +83,7 @@ test('friends who share at the same moment are both announced, each for as long 
 
 test('what was shared last is chosen again, with the new versions of mods', () => {
   const choice = { paths: ['mods/a-1.jar', 'config/a', 'config/b', 'options.txt'], selected: ['mods/a-1.jar', 'config/a', 'options.txt'] }
-  // Of some mods, each is chosen by itself, also once it was switched off.
+  // If only some mods were selected, new ones are not, and disabled ones stay selected.
   const some = { paths: ['mods/a.jar', 'mods/b.jar'], selected: ['mods/a.jar'] }
   expect(keepSelection(some, ['mods/a.jar.disabled', 'mods/b.jar.disabled', 'mods/c.jar'])).toEqual(['mods/a.jar.disabled'])
   const present = ['mods/a-2.jar', 'config/a', 'config/b', 'config/c', 'saves/d', 'options.txt', 'new.txt']

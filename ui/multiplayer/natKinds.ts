@@ -1,4 +1,4 @@
-/** How routers treat connections from outside, from the easiest to the hardest. */
+/** Types of NAT, from the easiest to the hardest for connections. */
 export const NAT_KINDS: { value: string; icon: string; color?: string; text: string }[] = [
   { value: 'Open Internet', icon: 'public', color: 'success', text: 'natType.openInternet' },
   { value: 'Full Cone', icon: 'gpp_good', color: 'success', text: 'natType.fullCone' },

@@ -4,10 +4,10 @@ import { useDialogFor } from '../shell/dialogs/useDialogFor.ts'
 import type { ShowingDialogState } from '../shell/dialogs/useShowingDialogState.ts'
 import { injection } from '../shell/models/injection.ts'
 
-/** Which dialog the main window shows. */
+/** The dialog that the main window shows. */
 export const kMainWindowDialog: InjectionKey<ShowingDialogState> = Symbol('MainWindowDialog')
 
-/** Shows a dialog that belongs to the main window, which may be closed or hidden. */
+/** Opens a dialog in the main window, which may be closed or hidden. */
 export function useMainWindowDialog<Name extends DialogName>(name: Name) {
   const show = useDialogFor(name, injection(kMainWindowDialog))
   return (...parameter: Parameters<typeof show>) => {

@@ -3,10 +3,10 @@ import type { PeerPort } from '#shared/services/PeerService'
 import type { PeerConnection } from '#shared/state/PeerState'
 import { getPeerName } from './getPeerName.ts'
 
-/** Ports are told every 1.5 seconds. One that missed two turns is closed. */
+/** Time, in ms, until a port counts as closed. Open ones are announced every 1.5 seconds. */
 const LIFETIME = 4000
 
-/** The games and ports of friends that are open on this machine, each with whose it is. */
+/** Friends' ports that are open on this machine, with the friends' names. */
 export function useOtherExposedPorts(connections: Ref<PeerConnection[]>) {
   const heard = reactive(new Map<string, PeerPort & { time: number }>())
   const { multiplayer } = window

@@ -10,14 +10,14 @@ import { useSharingNotice } from './useSharingNotice.ts'
 type PeerConnections = ReturnType<typeof usePeerConnections>
 export const kPeerConnections: InjectionKey<PeerConnections> = Symbol('PeerState')
 
-/** What the main window knows of the connections to other players. It says so when one of them shares a game. */
+/** The connections to other players, for the main window. Shows a notice when one of them shares an instance. */
 export function usePeerConnections(gameProfile: Ref<GameProfileAndTexture>) {
   const { getPeerState, setUserInfo } = useService(PeerServiceKey)
   const { state } = useSharedState(getPeerState, PeerState)
   const connections = computed(() => state.value?.connections ?? [])
   useSharingNotice(state)
 
-  // The window that connects players tells them, too, but may have been closed since: the connections stay.
+  // The window that connects players sends this, too, but connections remain when it is closed.
   watch(gameProfile, (profile) => {
     if (connections.value.length || state.value?.group) void setUserInfo(toPlayerInfo(profile))
   })

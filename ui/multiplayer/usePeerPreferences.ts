@@ -2,13 +2,13 @@ import { useLocalStorage } from '@vueuse/core'
 import { computed, shallowRef, watchEffect } from 'vue'
 import type { PeerKernel } from '#shared/services/PeerService'
 
-/** What the player chose for the connections. It holds from the moment the window is there. */
+/** The user's settings for connections. They apply as soon as the window is open. */
 export function usePeerPreferences() {
   const chosenKernel = useLocalStorage<PeerKernel>('peerKernel', 'node-datachannel', { writeDefaults: false })
   const allowTurn = useLocalStorage('peerAllowTurn', false, { writeDefaults: false })
   const preferredTurn = useLocalStorage('peerPreferredTurn', '', { writeDefaults: false })
 
-  /** Those that there are for this machine. */
+  /** Kernels that exist for this machine. */
   const kernels = shallowRef<PeerKernel[]>([])
   const kernel = computed({
     get: () => (kernels.value.includes(chosenKernel.value) ? chosenKernel.value : kernels.value[0]),

@@ -12,7 +12,7 @@ import { usePeerPreferences } from './usePeerPreferences.ts'
 type PeerStateModel = ReturnType<typeof usePeerState>
 export const kPeerState: InjectionKey<PeerStateModel> = Symbol('PeerState')
 
-/** The connections to other players, and what can be done with them. For the window that connects players. */
+/** The connections to other players, and their actions, for the window that connects players. */
 export function usePeerState(gameProfile: Ref<GameProfileAndTexture>) {
   const { multiplayer } = window
   const { getPeerState, exposePort, unexposePort } = useService(PeerServiceKey)
@@ -26,7 +26,7 @@ export function usePeerState(gameProfile: Ref<GameProfileAndTexture>) {
 
   return {
     connections,
-    /** A machine whose address others see is not blocked: its router only lets nobody in whom it did not ask. */
+    /** A machine whose public address is known is not blocked: its router only rejects unexpected connections. */
     natType: computed(() => {
       const { natType = 'Unknown' } = state.value ?? {}
       return natType === 'Blocked' && ips.value.length > 0 ? 'Symmetric NAT' : natType
@@ -37,13 +37,13 @@ export function usePeerState(gameProfile: Ref<GameProfileAndTexture>) {
     ips,
     validIceServers: computed(() => state.value?.validIceServers ?? []),
     turnservers: computed(() => state.value?.turnservers ?? {}),
-    /** In milliseconds, by the id of the server. */
+    /** Ping in ms, by the id of the server. */
     icePings: computed(() => state.value?.icsServersPings ?? {}),
 
     group: computed(() => state.value?.group ?? ''),
     groupState: computed(() => state.value?.groupState || 'closed'),
     groupError: computed(() => state.value?.groupError),
-    /** Not a number before the first measurement, like its time. */
+    /** NaN before the first measurement, like `groupLastTimestamp`. */
     groupPing: computed(() => state.value?.ping || NaN),
     groupLastTimestamp: computed(() => state.value?.timestamp || NaN),
 

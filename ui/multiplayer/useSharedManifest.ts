@@ -3,11 +3,11 @@ import { PeerServiceKey } from '#shared/services/keys'
 import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Asks for what a connected player shares, with the list of its files. */
+/** Loads the list of files that a connected player shares. */
 export function useSharedManifest() {
   const { getSharedManifest } = useService(PeerServiceKey)
 
-  /** Fails when the player has gone or shares nothing any more. */
+  /** Throws when the player has gone, or has stopped sharing. */
   return async function loadManifest(connection: string): Promise<InstanceManifest> {
     const packed = await getSharedManifest(connection)
     if (!packed) throw new ExplainedFailure('multiplayer.sharingEnded', {})

@@ -7,17 +7,17 @@ import { useDialogFor } from '../shell/dialogs/useDialogFor.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 import { getPeerName } from './getPeerName.ts'
 
-/** Tells the user when a connected player shares a game, and offers what can be done with it. */
+/** Shows a notice when a connected player shares an instance, with buttons to install it. */
 export function useSharingNotice(state: Ref<SharedState<PeerState> | undefined>) {
   const { t } = useI18n()
   const { notify } = useNotifier()
   const download = useDialogFor('share-instance')
   const create = useDialogFor('add-instance-dialog')
 
-  /** What the user has not heard of yet, by the connection to the player who shares it. */
+  /** Shared instances without a notice so far, by the id of the connection. */
   const unseen = new Map<string, PeerConnection['sharing']>()
   const findConnection = (id: string) => state.value?.connections.find((connection) => connection.id === id)
-  /** What the user has opened, which is no news any more. The window that connects players has buttons for it, too. */
+  /** The shared instance that the user has opened last, which needs no notice. The window that connects players can also open it. */
   const opened = shallowRef<PeerConnection['sharing']>()
   const isNews = (id: string, manifest: PeerConnection['sharing']) => toRaw(findConnection(id)?.sharing) === manifest && opened.value !== manifest
   const { parameter: downloading } = useDialog('share-instance')
@@ -27,7 +27,7 @@ export function useSharingNotice(state: Ref<SharedState<PeerState> | undefined>)
     if (id) opened.value = toRaw(findConnection(id)?.sharing)
   })
 
-  /** A notification goes after some seconds, so it waits for a user who is elsewhere. */
+  /** Without the focus, the window only asks for attention. The notice follows once the user is back. */
   function onShare({ id, manifest }: { id: string; manifest: PeerConnection['sharing'] }) {
     if (!manifest) return
     if (document.hasFocus()) return tell(id, manifest)

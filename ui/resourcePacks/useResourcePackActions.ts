@@ -7,7 +7,7 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** What the user can do with the resource packs of the selected instance. What fails is told. */
+/** Actions for the resource packs of the selected instance. Errors are shown to the user. */
 export function useResourcePackActions() {
   const { path } = injection(kInstance)
   const { enabled, insert, enable, disable } = injection(kInstanceResourcePacks)
@@ -16,13 +16,13 @@ export function useResourcePackActions() {
   const watchAction = useFailureNotice()
 
   return {
-    /** Puts a pack in the place of another. Both are known by the ids of their entries. */
+    /** Moves a pack to the position of another one. Both are given by the ids of their entries. */
     move(id: string, targetId: string) {
       const [from, to] = [id, targetId].map((id) => enabled.value.findIndex((pack) => pack.id === id))
       if (from !== -1 && to !== -1 && from !== to) void watchAction(enabled.value[from].name, insert(from, to))
     },
     setEnabled: (pack: ResourcePackFile, isEnabled: boolean) => watchAction(pack.name, isEnabled ? enable([pack]) : disable([pack])),
-    /** Takes the pack out of the game's order and off the disk. */
+    /** Disables the pack in the game, and deletes its file. */
     remove(pack: ResourcePackFile) {
       const run = async () => {
         await disable([pack])

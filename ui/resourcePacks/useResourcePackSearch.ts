@@ -7,7 +7,7 @@ import type { ResourcePackFile } from '../instance/content/ResourcePackFile.ts'
 type ResourcePackSearch = ReturnType<typeof useResourcePackSearch>
 export const kResourcePackSearch: InjectionKey<ResourcePackSearch> = Symbol('ResourcePackSearch')
 
-/** The list of the resource packs page: those that are on, in the game's order, before the others. */
+/** The list of the resource packs page: enabled packs in the game's order, and then the others. */
 export function useResourcePackSearch(
   enabled: Ref<ResourcePackFile[]>,
   disabled: Ref<ResourcePackFile[]>,

@@ -7,7 +7,7 @@ import type { SaveFile } from '../instance/content/useInstanceSave.ts'
 type SaveSearch = ReturnType<typeof useSaveSearch>
 export const kSaveSearch: InjectionKey<SaveSearch> = Symbol('kSaveSearch')
 
-/** The list of the worlds page: those of the instance, and those in the shared folder, which it can have too. */
+/** The list of the worlds page: those of the instance, and those in the shared folder that it could use. */
 export function useSaveSearch(saves: Ref<SaveFile[]>, sharedSaves: Ref<SaveFile[]>, model: SearchModel, market?: MarketSearch<SaveFile>) {
   const all = computed(() => [...saves.value, ...sharedSaves.value].map(describeSave))
   return useProjectSearch<SaveFile>(model, { all, market, sortKey: 'savesSort' })

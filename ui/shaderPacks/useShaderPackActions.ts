@@ -8,7 +8,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 import { basename } from '../shell/util/basename.ts'
 
-/** What the user can do with the files of shader packs. What fails is told. */
+/** Actions for the files of shader packs. Errors are shown to the user. */
 export function useShaderPackActions() {
   const { path } = injection(kInstance)
   const { select } = injection(kInstanceShaderPacks)
@@ -17,7 +17,7 @@ export function useShaderPackActions() {
   const watchAction = useFailureNotice()
 
   return {
-    /** The game no longer looks for it then. */
+    /** Deletes a pack. If the game uses it, the game's choice is reset first. */
     remove(pack: ProjectFile) {
       const run = async () => {
         if (pack.enabled) await select()

@@ -3,7 +3,7 @@ import { computed, inject, ref, shallowRef, watch, watchEffect, type Ref } from 
 import { CurseforgeClassId, ModLoaderType, ModsSearchSortField, type CurseforgeMod } from '#shared/market/curseforge'
 import type { FTBModpackManifest } from '#shared/market/ftb'
 import type { ModrinthSearchHit } from '#shared/market/modrinth'
-import { getAskedMarkets } from '../market/categories/getAskedMarkets.ts'
+import { getSearchedMarkets } from '../market/categories/getSearchedMarkets.ts'
 import { curseforgeClient, ftbClient, modrinthClient } from '../market/clients.ts'
 import { createModrinthSearch, getModrinthFacets } from '../market/createModrinthSearch.ts'
 import { useFTBModpackManifest } from '../market/ftb.ts'
@@ -116,7 +116,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
 
   const ftb = useFTBPacks(keyword, page)
 
-  const asked = computed(() => getAskedMarkets(modrinthCategories.value, curseforgeCategory.value))
+  const asked = computed(() => getSearchedMarkets(modrinthCategories.value, curseforgeCategory.value))
   // FTB cannot be asked for a version of the game or a mod loader.
   const hasPacks = computed(() => asked.value.ftb && !gameVersion.value && !modLoaders.value.length)
   const items = computed(() => {

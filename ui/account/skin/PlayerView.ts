@@ -1,13 +1,13 @@
 import type { ModelType } from 'skinview-utils'
 
-/** A player as others see them, drawn on a canvas. */
+/** A player with skin and cape, drawn on a canvas. */
 export interface PlayerView {
   /**
-   * @param model the width of the arms; found out from the skin when left out
-   * @returns the one that is shown
+   * @param model width of the arms; by default, the skin decides
+   * @returns the width that is shown
    */
   loadSkin(skin: string, model?: ModelType): Promise<ModelType>
-  /** @param cape left out, the player wears none */
+  /** @param cape URL; without it, the player wears none */
   loadCape(cape?: string): Promise<void>
   showName(name: string): void
   move(animation: 'idle' | 'walking' | 'running'): void

@@ -1,7 +1,7 @@
 import { inferModelType, loadImage, loadSkinToCanvas } from 'skinview-utils'
 import type { PlayerView } from './PlayerView.ts'
 
-/** Where each part of the body lies on a skin, below the place of what covers it, and where it stands in the picture. */
+/** `from` is a body part's position on a skin, `cover` that of the layer above it, and `to` its position in the picture. */
 function listParts(armWidth: number): { from: [number, number]; cover: [number, number]; size: [number, number]; to: [number, number] }[] {
   return [
     { from: [8, 8], cover: [40, 8], size: [8, 8], to: [4, 0] },
@@ -13,10 +13,10 @@ function listParts(armWidth: number): { from: [number, number]; cover: [number, 
   ]
 }
 
-/** The size of the whole player, in the dots of a skin. */
+/** Size of a player in pixels of the skin. */
 const PLAYER = { width: 16, height: 32 }
 
-/** Shows the player's front, where the system can draw nothing better. A cape would hang behind it. */
+/** Shows the front of a player, for systems without 3D. Capes are invisible from there. */
 export function createFlatPlayerView(canvas: HTMLCanvasElement, width: number, height: number): PlayerView {
   Object.assign(canvas, { width, height })
   const context = canvas.getContext('2d')!
@@ -27,7 +27,7 @@ export function createFlatPlayerView(canvas: HTMLCanvasElement, width: number, h
       const skin = document.createElement('canvas')
       loadSkinToCanvas(skin, await loadImage(address))
       const shown = model ?? inferModelType(skin)
-      // Some skins have more than one dot for each of the game's.
+      // Some skins have a higher resolution.
       const scale = skin.width / 64
       context.clearRect(0, 0, width, height)
       context.imageSmoothingEnabled = false

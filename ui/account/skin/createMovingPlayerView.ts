@@ -3,7 +3,7 @@ import type { PlayerView } from './PlayerView.ts'
 
 const animations = { idle: IdleAnimation, walking: WalkingAnimation, running: RunningAnimation }
 
-/** Shows the player in three dimensions. Fails where the system cannot draw them. */
+/** Shows a player in 3D. Throws when the system does not support it. */
 export function createMovingPlayerView(canvas: HTMLCanvasElement, width: number, height: number): PlayerView {
   const viewer = new SkinViewer({ canvas, width, height, fov: 45, zoom: 0.8 })
   return {
@@ -24,7 +24,7 @@ export function createMovingPlayerView(canvas: HTMLCanvasElement, width: number,
     },
     dispose() {
       viewer.dispose()
-      // Browsers allow only a few of these drawings at a time, and keep them until their memory is cleaned up.
+      // Browsers limit the number of WebGL contexts, and only free them with the garbage collection.
       viewer.renderer.forceContextLoss()
     },
   }

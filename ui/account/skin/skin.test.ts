@@ -18,7 +18,7 @@ test('only what a player has changed is uploaded, and never the picture that sta
   await nextTick()
   expect([edit.cape, edit.slim, modified.value]).toEqual(['https://a/cape', false, false])
   edit.slim = true
-  // The account was refreshed, and nothing has changed.
+  // Refreshing the account replaces the profile without a change.
   profile.value = structuredClone(toRaw(profile.value))
   await nextTick()
   await save()

@@ -4,17 +4,17 @@ import { UserServiceKey } from '#shared/services/keys'
 import { useService } from '../../shell/services/useService.ts'
 import STEVE_SKIN from '../../assets/steve_skin.png'
 
-/** The cape that others see. */
+/** URL of the cape that the player wears. */
 const findCape = ({ capes, textures }: GameProfileAndTexture): string => (capes ? capes.find(({ state }) => state === 'ACTIVE')?.url : textures.CAPE?.url) ?? ''
 
-/** How a player looks, and is about to look: changes are only tried on until they are saved. */
+/** The skin and cape of a player. Changes are only a preview until they are saved. */
 export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndTexture>) {
   const { uploadSkin } = useService(UserServiceKey)
   const edit = reactive({
     skin: '',
     cape: '',
     slim: false,
-    /** Whether the width of the arms is still to be found out, from a skin that was just chosen. */
+    /** Whether the width of the arms has to be read from the chosen skin. */
     inferModelType: false,
   })
 
@@ -23,10 +23,10 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
     return { skin: SKIN.url || STEVE_SKIN, slim: SKIN.metadata?.model === 'slim', cape: findCape(profile.value) }
   })
   const reset = () => void Object.assign(edit, worn.value, { inferModelType: false })
-  // Not for every new record: each refresh of the account brings one, also while the player tries something on.
+  // Watches the values, as each refresh of the account replaces the profile, which must not end a preview.
   watch([() => worn.value.skin, () => worn.value.slim, () => worn.value.cape], reset, { immediate: true })
 
-  /** The launcher's own picture stands in for a missing skin, and is nobody's to wear. */
+  /** Whether there is a skin. The default one is only a picture, and must not be uploaded. */
   const hasSkin = computed(() => edit.skin !== STEVE_SKIN)
   const isSkinChanged = computed(() => hasSkin.value && (edit.skin !== worn.value.skin || edit.slim !== worn.value.slim))
   const isCapeChanged = computed(() => edit.cape !== worn.value.cape)
@@ -39,9 +39,9 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
     canUploadCape: computed(() => canUpload('cape')),
     modified: computed(() => isSkinChanged.value || isCapeChanged.value),
     reset,
-    /** Puts on another skin, to look at it. */
+    /** Shows a preview of another skin. */
     tryOn: (skin: string) => void Object.assign(edit, { skin, inferModelType: true }),
-    /** Puts the worn skin back on. A cape that was chosen stays. */
+    /** Returns to the player's own skin. A chosen cape stays. */
     takeOff: () => void Object.assign(edit, { skin: worn.value.skin, slim: worn.value.slim, inferModelType: false }),
     async save() {
       const { skin: url, slim, cape } = edit
@@ -51,7 +51,7 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
         skin: isSkinChanged.value ? { url, slim } : undefined,
         cape: isCapeChanged.value ? cape : undefined,
       })
-      // Some servers have each skin of a player at the same address.
+      // Some servers use one URL for all skins of a player, so the watcher notices no change.
       reset()
     },
   }

@@ -2,37 +2,37 @@ import { compareProjects } from '#shared/instances/modIdentity'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { isProjectEntry, type Selections } from './selections.ts'
 
-/** What is selected in a list of projects, and all that has a say in it. */
+/** The selection in a list of projects, and all that it depends on. */
 interface ListSelection {
-  /** Of the page, without what is selected there. */
+  /** Path of the page, without the query. */
   path: string
-  /** Names the list with all that it belongs to, whatever the player looks for in it. */
+  /** Identifies the list by instance, page and view, regardless of the search. */
   list: string
   isLocal: boolean
   items: readonly unknown[]
-  /** The entry that is selected. Such as "modrinth:AANobbMI" names a project directly, which need not be in the list. */
+  /** Id of the selected entry, or a reference such as "modrinth:AANobbMI", whose project may be missing in the list. */
   id: string
-  /** What was selected when this list was open before. */
+  /** Id that was selected when this list was last open. */
   last: string
-  /** What the user has picked beside it. */
+  /** Entries that are selected together. */
   picked: Selections
 }
 
 export interface FollowedSelection extends ListSelection {
-  /** What each entry that was ever in the list had when it was last seen. */
+  /** Files of all entries that were ever in the list, as they were last seen, by the entries' ids. */
   files: ReadonlyMap<string, ProjectFile[]>
-  /** The id of the selected project when it was selected. */
+  /** Id that the selected project had when it was selected. */
   project: string
 }
 
-/** Tells what is selected and picked once the list is another, or the address of the page. */
+/** Updates the selection after a change of the list or of the page's URL. */
 export function followSelection(before: FollowedSelection, now: ListSelection): FollowedSelection {
   const entries = now.items.filter((item) => isProjectEntry(item))
   const isListed = (id: string) => entries.some((entry) => entry.id === id)
 
   /**
-   * An entry gets another id when a market recognises it, and some when they are renamed or another version takes their
-   * place; to the user it is the same.
+   * Finds the current id of an entry. Ids change when a market recognises a project, and sometimes when its file is renamed or
+   * replaced by another version.
    */
   function follow(id: string) {
     const files = before.files.get(id)
@@ -42,16 +42,16 @@ export function followSelection(before: FollowedSelection, now: ListSelection): 
 
   const old = follow(before.id)
   let id = follow(now.id)
-  // A link to the page that is open, such as its tab, says nothing of what is selected there.
+  // A link to the open page, such as its tab, does not change the selection.
   if (!id && now.path === before.path && now.isLocal === before.isLocal && isListed(old)) id = old
-  // Who opens a list sees something at once: what they have seen there last, or its beginning.
+  // When a list opens, select what was selected there last, or the first entry.
   const isReference = /^(modrinth|curseforge):/.test(id)
   const [first] = now.items
   const last = follow(now.last)
   if (!isReference && (!before.items.length || now.list !== before.list) && isListed(last)) id = last
   else if (!isReference && !before.items.length && isProjectEntry(first)) id = first.id
 
-  // What was picked in another list, or before a link led to another project, would look selected.
+  // Entries stay selected together only in the same list, and until a link leads to another project.
   const picked = new Map([...now.picked].map(([each, isPicked]) => [follow(each), isPicked]))
   const isKept = now.isLocal === before.isLocal && (id === old || picked.has(id))
 
@@ -59,6 +59,6 @@ export function followSelection(before: FollowedSelection, now: ListSelection): 
   return { ...now, id, picked: isKept ? picked : new Map(), files, project: id === old ? before.project : id }
 }
 
-/** What comes with the game has none of these. */
+/** Packs that come with the game have neither a path nor a hash. */
 const isSameFile = (one: ProjectFile, other: ProjectFile) =>
   (['path', 'hash'] as const).some((name) => !!one[name] && one[name] === other[name]) || compareProjects(one, other)

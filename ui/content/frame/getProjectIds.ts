@@ -1,9 +1,6 @@
 import type { ProjectEntry } from '../ProjectEntry.ts'
 
-/**
- * How the markets know what is selected. An address such as "?id=modrinth:AANobbMI" names a project directly, which need
- * not be in the list.
- */
+/** Ids of the selected project at the markets. In a URL, "?id=modrinth:AANobbMI" refers to a project that may be missing in the list. */
 export function getProjectIds(selectedId: string, item?: ProjectEntry): { modrinth: string; curseforge: number | undefined } {
   const [, market, id] = /^(modrinth|curseforge):(.*)$/.exec(selectedId) ?? []
   return {

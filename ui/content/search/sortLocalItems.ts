@@ -1,7 +1,7 @@
 import { compareNames } from '../../shell/util/compareNames.ts'
 import type { ProjectEntry } from '../ProjectEntry.ts'
 
-/** The ways to put in order what is on the disk. */
+/** Sort orders for local files. */
 export const LOCAL_SORTS = [
   { value: 'alpha_asc', text: 'sortBy.alphabetAsc', icon: 'tarq:sortUp' },
   { value: 'alpha_desc', text: 'sortBy.alphabetDesc', icon: 'tarq:sortDown' },
@@ -11,7 +11,7 @@ export const LOCAL_SORTS = [
 
 type Sortable = Pick<Partial<ProjectEntry>, 'title' | 'installed'> & { name?: string; mtime?: number }
 
-/** Puts the list itself in order. Without a sort it stays as it is. */
+/** Sorts the list in place. Without a sort order, it stays as it is. */
 export function sortLocalItems<Item extends Sortable>(sort: string, items: Item[]): Item[] {
   const direction = sort.endsWith('asc') ? 1 : -1
   const getTime = ({ mtime, installed }: Item) => mtime ?? installed?.[0]?.mtime ?? 0

@@ -4,12 +4,12 @@ import { injection } from '../../shell/models/injection.ts'
 import { useQueryString } from '../../shell/page/useQueryString.ts'
 import { kSearchModel } from '../useSearchModel.ts'
 
-/** What stands in the search field: a keyword, or "@" and the id of a project, which opens that project. */
+/** Text of the search field: a keyword, or "@" and the id of a project, which opens that project. */
 export function useSearchText() {
   const { keyword } = injection(kSearchModel)
   const selectedId = useQueryString('id')
   const isReference = (text: string) => text.startsWith('@')
-  /** While it may become an id, it is searched for nowhere. */
+  /** Text that begins with "@". It is not searched for, as it may become an id. */
   const reference = ref(isReference(keyword.value) ? keyword.value : undefined)
 
   watchDebounced(
@@ -31,7 +31,7 @@ export function useSearchText() {
   })
 }
 
-/** CurseForge numbers its projects, Modrinth gives them eight letters and digits. */
+/** CurseForge's ids are numbers, and Modrinth's have eight letters and digits. */
 export function getProjectReference(id: string): string | undefined {
   if (/^\d{1,9}$/.test(id)) return `curseforge:${id}`
   return /^[0-9A-Za-z]{8}$/.test(id) ? `modrinth:${id}` : undefined

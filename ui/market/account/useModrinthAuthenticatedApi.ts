@@ -49,7 +49,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     isRemembered = await hasModrinthToken()
     if (!isRemembered) return
     try {
-      // Without `loginModrinth`, which may open the browser: the user has not asked for anything.
+      // Do not call `loginModrinth` here: it may open the browser, which the user has not asked for.
       userData.value = await modrinthClient.getAuthenticatedUser()
       isRemembered = false
     } catch (error) {

@@ -23,6 +23,6 @@ export interface NeedsMarket<Project, Version> {
   getProject(id: string): Promise<Project>
   /** The versions that suit a game, newest first. */
   getVersions(projectId: string, fit: GameFit): Promise<Version[]>
-  /** Undefined when the version was withdrawn. Missing where dependencies never name a version. */
+  /** Resolves with undefined for a withdrawn version. Missing for markets whose dependencies name no version. */
   getVersion?(id: string): Promise<Version | undefined>
 }

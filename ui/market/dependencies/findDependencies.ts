@@ -1,7 +1,7 @@
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { type GameFit, narrowFit } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
-import { findServing } from './findInstalled.ts'
+import { findProviders } from './findInstalled.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 import { walkNeeds } from './walkNeeds.ts'
 
@@ -24,7 +24,7 @@ export async function findDependencies<Project, Version>(
     fit: narrowFit(fit, market.describeVersion(version)),
     kind,
     title: project && market.describeProject(project).title,
-    has: (needed) => findServing(installed, market.name, needed).some(({ enabled }) => enabled),
+    has: (needed) => findProviders(installed, market.name, needed).some(({ enabled }) => enabled),
   })
   if (failures.length) throw failures[0]
   return found

@@ -18,7 +18,7 @@ export function findInstalled<File extends InstalledFile>(files: File[], market:
 }
 
 /** Finds a game's files of a project, and mods that provide the same id in its place. */
-export function findServing<File extends InstalledFile>(files: File[], market: 'modrinth' | 'curseforge', project: WantedProject): File[] {
+export function findProviders<File extends InstalledFile>(files: File[], market: 'modrinth' | 'curseforge', project: WantedProject): File[] {
   const isNamed = createNameTest(project)
   const own = findInstalled(files, market, project)
   return files.filter((file) => own.includes(file) || listOfferedIds(file).some(isNamed))

@@ -80,7 +80,7 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     }
   }
 
-  /** Level by level, so that the order of the market's answers does not matter. */
+  /** Walks level by level, so that the order of the market's answers does not matter. */
   async function follow(steps: Step[], isRequired: boolean) {
     const level = new Map<string, Step>()
     for (const step of steps.filter((each) => !seen.has(each.projectId))) {

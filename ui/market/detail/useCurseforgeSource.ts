@@ -26,7 +26,7 @@ export function useCurseforgeSource({ id, fit, selectedId }: Wanted): MarketSour
   const config = injection(kFetchCacheConfig)
   const installer = injection(kCurseforgeInstaller)
   const { hasCurseforge } = useMarketKeys()
-  /** Undefined without an API key for CurseForge. */
+  /** Id of the project; undefined without an API key for CurseForge. */
   const modId = computed(() => (hasCurseforge.value ? Number(id.value) : undefined))
 
   const { data: project, error, isValidating, mutate } = useCachedFetch(useCurseforgeProject(modId))

@@ -14,8 +14,8 @@ import { injection } from '../../shell/models/injection.ts'
 import { useService } from '../../shell/services/useService.ts'
 
 /**
- * Installs one of the mod loaders into an instance, if there is one for its version of the game. Resolves with its name, with an
- * empty list when the files need none, and with undefined when they cannot be used.
+ * Installs one of the mod loaders into an instance, if there is one for its version of the game. Resolves with the installed one,
+ * an empty list when the files need none, or undefined when they cannot be used.
  */
 export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<string[] | undefined>
 

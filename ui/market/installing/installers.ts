@@ -11,7 +11,7 @@ import type { ExplainedFailure } from '../../shell/notifications/ExplainedFailur
 import { ignoresCase } from '../../shell/util/basename.ts'
 import { createCurseforgeNeeds } from '../dependencies/curseforgeDependencies.ts'
 import { findDependencies } from '../dependencies/findDependencies.ts'
-import { findInstalled, findServing } from '../dependencies/findInstalled.ts'
+import { findInstalled, findProviders } from '../dependencies/findInstalled.ts'
 import { createModrinthNeeds } from '../dependencies/modrinthDependencies.ts'
 import type { NeedsMarket } from '../dependencies/NeedsMarket.ts'
 import type { GameFit } from '../GameFit.ts'
@@ -133,7 +133,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
         const needs = { fit: given.length ? { ...game, loaders: given } : game, kind, installed: files }
         const { dependencies, lacking } = isAlone ? { dependencies: [], lacking: [] } : await findDependencies(market, choice, needs)
         const required = dependencies.filter(({ isRequired }) => isRequired)
-        const filesFor = (project: Parameters<typeof findServing>[2]) => findServing(files, market.name, project)
+        const filesFor = (project: Parameters<typeof findProviders>[2]) => findProviders(files, market.name, project)
 
         const names = choice.project && market.describeProject(choice.project)
         const own = findInstalled(files, market.name, { id: projectId, ...names })

@@ -102,7 +102,7 @@ export interface ProjectDependency {
   parent: string
   /** Page on which the user can install a project of another kind, as that does not come with the version. Empty when there is none. */
   page?: string
-  /** The installed version, if it is this one. */
+  /** The installed version, if it is the one to install. */
   installedVersion?: string
   /** The installed version, if it is another one. */
   installedDifferentVersion?: string

@@ -1,7 +1,7 @@
 import { computed, watch, type Ref } from 'vue'
 import { ModLoaderType, ModsSearchSortField, type CurseforgeClassId } from '#shared/market/curseforge'
 import type { SearchModel } from '../../content/useSearchModel.ts'
-import { getAskedMarkets } from '../categories/getAskedMarkets.ts'
+import { getSearchedMarkets } from '../categories/getSearchedMarkets.ts'
 import { curseforgeClient } from '../clients.ts'
 import { getLoaderTypes } from '../loaders.ts'
 import { getSearchedLoaders } from './getSearchedLoaders.ts'
@@ -9,13 +9,13 @@ import { createCurseforgeEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
 const { TotalDownloads, Popularity, LastUpdated } = ModsSearchSortField
-/** By index of the sort order. Undefined is CurseForge's own order. */
+/** CurseForge's sort fields, by index of the sort order. Undefined is its default. */
 const ORDERS = [undefined, TotalDownloads, Popularity, LastUpdated, LastUpdated]
 
 /** @param hasCurseforge whether this build has an API key for CurseForge */
 export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchModel, hasCurseforge: Ref<boolean>) {
   const { keyword, modLoader, gameVersion, modrinthCategories, curseforgeCategory, sort, isCurseforgeActive, currentView } = model
-  const isAsked = computed(() => getAskedMarkets(modrinthCategories.value, curseforgeCategory.value).curseforge)
+  const isAsked = computed(() => getSearchedMarkets(modrinthCategories.value, curseforgeCategory.value).curseforge)
   const isEnabled = computed(() => currentView.value === 'remote' && isCurseforgeActive.value && hasCurseforge.value && isAsked.value)
   const order = computed(() => ORDERS[sort.value ?? 0])
 

@@ -1,13 +1,13 @@
 import { computed, watch } from 'vue'
 import type { ModrinthProjectType } from '#shared/market/modrinth'
 import type { SearchModel } from '../../content/useSearchModel.ts'
-import { getAskedMarkets } from '../categories/getAskedMarkets.ts'
+import { getSearchedMarkets } from '../categories/getSearchedMarkets.ts'
 import { createModrinthSearch } from '../createModrinthSearch.ts'
 import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createModrinthEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
-/** By index of the sort order. Undefined is Modrinth's own order. */
+/** Modrinth's sort orders, by index of the sort order. Undefined is its default. */
 const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
 
 /** @param fixedLoaders loaders to search for instead of the user's choice */
@@ -15,7 +15,7 @@ export function useModrinthSearch(projectType: ModrinthProjectType, model: Searc
   const { keyword, gameVersion, modrinthCategories: categories, curseforgeCategory, sort, isModrinthActive, currentView } = model
   const loaders = computed(() => fixedLoaders ?? getSearchedLoaders(model))
   const isEnabled = computed(
-    () => currentView.value === 'remote' && isModrinthActive.value && getAskedMarkets(categories.value, curseforgeCategory.value).modrinth,
+    () => currentView.value === 'remote' && isModrinthActive.value && getSearchedMarkets(categories.value, curseforgeCategory.value).modrinth,
   )
   const order = computed(() => ORDERS[sort.value ?? 0])
 

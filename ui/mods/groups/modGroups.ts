@@ -17,7 +17,7 @@ export interface ModGroupEntry {
   mtime: number
 }
 
-/** Groups contain the names of enabled files, as disabling a mod changes its file name. */
+/** Name of a mod's file in a group: that of the enabled file, as disabling a mod renames it. */
 export const getGroupedName = getPathWhenOn
 
 const getFile = ({ installed }: ProjectEntry<ModFile>) => installed.at(0)
@@ -79,7 +79,7 @@ const withoutFiles = (groups: ModGroups, removed: ReadonlySet<string>): ModGroup
     Object.entries(groups).map(([name, group]) => [name, { ...group, files: group.files.filter((file) => !removed.has(getGroupedName(file))) }]),
   )
 
-/** If the new name is that of another group, both are merged. */
+/** Renames a group. If another one has the new name, both are merged. */
 export function renameGroup(groups: ModGroups, oldName: string, newName: string): ModGroups {
   if (oldName === newName || !newName || !Object.hasOwn(groups, oldName)) return groups
   return mergeGroups(removeGroup(groups, oldName), { [newName]: groups[oldName] })

@@ -73,7 +73,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   }
 
   return {
-    /** Only filled in the view of installed mods. */
+    /** The groups and projects of the list; empty unless installed mods are shown. */
     localGroupedItems: computed(() => (isLocalView.value ? listGroups(items.value, groupOfFiles.value, sortBy.value) : [])),
     /** Whether the mods of a group are hidden, by the group's name. */
     groupCollapsedState: shallowRef<Record<string, boolean>>({}),

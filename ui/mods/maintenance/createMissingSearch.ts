@@ -5,7 +5,7 @@ import { getCurseforgeInstanceFile, getModrinthInstanceFile, getModrinthPrimaryF
 import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { createCurseforgeNeeds } from '../../market/dependencies/curseforgeDependencies.ts'
-import { findServing, toPlainName } from '../../market/dependencies/findInstalled.ts'
+import { findProviders, toPlainName } from '../../market/dependencies/findInstalled.ts'
 import { createModrinthNeeds } from '../../market/dependencies/modrinthDependencies.ts'
 import type { NeedsMarket } from '../../market/dependencies/NeedsMarket.ts'
 import { walkNeeds } from '../../market/dependencies/walkNeeds.ts'
@@ -36,7 +36,7 @@ export interface MissingOfMod extends Missing {
 /** Finds missing dependencies for any versions of the installed mods. Create a new search for each check, as it caches answers. */
 export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchCacheConfig) {
   function searchIn<Project, Version>(source: NeedsMarket<Project, Version>, toFile: (version: Version) => InstanceFile | undefined) {
-    // Dozens of mods may lack the same library.
+    // Answers are cached, as dozens of mods may lack the same library.
     const market = { ...source, getProject: useMemoize(source.getProject), getVersions: useMemoize(source.getVersions) }
     return async (mod: ModFile, version: Version): Promise<MissingOfMod> => {
       const own = market.describeVersion(version)
@@ -45,7 +45,7 @@ export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchC
         fit: suitsGame(fit, own) ? narrowFit(fit, own) : fit,
         kind: 'mod',
         title: mod.name,
-        has: (project) => findServing(mods, market.name, project).length > 0,
+        has: (project) => findProviders(mods, market.name, project).length > 0,
         onlyMissing: true,
       })
       const missing = dependencies.flatMap(({ version: needed, slug, isNamed }) => {
@@ -66,7 +66,7 @@ export function fromModrinth(version: ModrinthVersion): InstanceFile | undefined
 export const fromCurseforge = (file: CurseforgeFile) => getCurseforgeInstanceFile(file, 'mods')
 
 export const isInstalled = ({ file: { modrinth, curseforge }, slug }: MissingDependency, mods: ModFile[]) =>
-  findServing(mods, modrinth ? 'modrinth' : 'curseforge', { id: `${(modrinth ?? curseforge)?.projectId}`, slug }).length > 0
+  findProviders(mods, modrinth ? 'modrinth' : 'curseforge', { id: `${(modrinth ?? curseforge)?.projectId}`, slug }).length > 0
 
 /** Leaves one file of each library, as several mods may need it, and both markets may have it. */
 export function withoutCopies(missing: MissingDependency[]): MissingDependency[] {

@@ -3,7 +3,7 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { getSwitchedPath } from '#shared/instances/switchedMods'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
-import { type GameFit, getModFit, getStandIns, narrowFit } from '../../market/GameFit.ts'
+import { type GameFit, getModFit, getCompatibleLoaders, narrowFit } from '../../market/GameFit.ts'
 import { isRuntimeWithoutLoader } from '../../market/loaders.ts'
 import { useCurseforgeProjectFiles } from '../../market/projects.ts'
 import { getCached, type FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
@@ -49,7 +49,7 @@ type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType
 type GetFit = (mod: ModFile) => GameFit
 
 export interface Upgrades {
-  /** By the ids of the mods in the list. */
+  /** Available upgrades, by the ids of the mods in the list. */
   plans: ReadonlyMap<string, UpgradePlan>
   failures: unknown[]
 }
@@ -122,14 +122,14 @@ async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: 
   })
 }
 
-/** By the digests of the installed files. */
+/** Finds the latest versions, by the digests of the installed files. */
 async function findLatest(mods: ModFile[], fit: GameFit) {
   const ask = (hashes: string[], loaders: string[]) =>
     modrinthClient.getLatestVersionsFromHashes(hashes, { algorithm: 'sha1', gameVersions: [fit.minecraft], loaders })
   const hashes = mods.map(({ hash }) => hash)
   const latest = await ask(hashes, fit.loaders)
   const left = hashes.filter((hash) => !latest[hash])
-  const standIns = getStandIns(fit)
+  const standIns = getCompatibleLoaders(fit)
   return left.length && standIns.length ? { ...latest, ...(await ask(left, standIns)) } : latest
 }
 

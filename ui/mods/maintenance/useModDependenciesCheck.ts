@@ -26,7 +26,7 @@ export function useModDependenciesCheck(
 ) {
   const cache = injection(kFetchCacheConfig)
   const found = shallowRef<MissingDependency[]>([])
-  /** Some may have been installed since the check. */
+  /** Missing dependencies that have not been installed since the check. */
   const installation = computed(() => found.value.filter((each) => !isInstalled(each, mods.value)))
   /** The mods at the time of the last complete check. */
   const checkedMods = shallowRef<ModFile[]>()

@@ -29,7 +29,7 @@ export function useModUpgrade(
   const upgradePolicy = useLocalStorage<UpgradePolicy>(() => `modsUpgradePolicy:${path.value}`, 'modrinth', { writeDefaults: false })
   const skipVersion = useLocalStorage(() => `modsUpgradeSkipVersion:${path.value}`, false, { writeDefaults: false })
 
-  /** By the ids of the mods in the list. */
+  /** Available upgrades, by the ids of the mods in the list. */
   const plans = shallowRef(noPlans)
   /** The mods at the time of the last complete check. */
   const checkedMods = shallowRef<ModFile[]>()

@@ -28,7 +28,7 @@ export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<voi
 
   const hasFailed = ({ enabled, modId }: ModFile) => enabled && compatibility.value[modId]?.some(({ compatible }) => compatible === false)
 
-  /** Only for languages with a text for it: speakers of others could hardly read the articles. */
+  /** Search in a Chinese wiki. Only for languages with a text for it, as few speakers of others could use it. */
   function getArticleItems(name: string): ContextMenuItem[] {
     const address = `${MOD_ENCYCLOPEDIA}?${new URLSearchParams({ key: name })}`
     return te('mod.searchOnMcWiki') ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }] : []

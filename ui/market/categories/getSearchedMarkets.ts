@@ -1,5 +1,5 @@
 /** The markets to search. Each category belongs to one market, so the markets without a chosen category are left out. FTB has none. */
-export function getAskedMarkets(modrinthCategories: string[], curseforgeCategory: number | undefined) {
+export function getSearchedMarkets(modrinthCategories: string[], curseforgeCategory: number | undefined) {
   const [modrinth, curseforge] = [modrinthCategories.length > 0, !!curseforgeCategory]
   return modrinth || curseforge ? { modrinth, curseforge, ftb: false } : { modrinth: true, curseforge: true, ftb: true }
 }
