@@ -1,6 +1,6 @@
 import { performance } from 'node:perf_hooks'
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import { getSilence, noteHeard, wasAnswering } from './heardServers.ts'
+import { getSilence, noteHeard } from './heardServers.ts'
 import { Client, errors, type Dispatcher } from './undici.ts'
 
 /**
@@ -11,16 +11,15 @@ const FIRST_CONNECTIONS = 6
 const GROWTH_INTERVAL = 50
 const BUSY = 0.7
 
-/** How often it is looked whether a server has fallen silent. */
+/** How often it is looked whether a server has fallen silent, in milliseconds. */
 const LOOK_INTERVAL = 1000
 
-/** Request options in milliseconds. The time in a queue is free. */
-export interface AnswerTimeoutOption {
-  /** How long the head of an answer may take, connecting included. */
-  answerTimeout?: number
+/** A request option. */
+export interface SilenceOption {
   /**
-   * How long a server that was answering may be silent on all of its connections in the middle of an answer, and twice as
-   * long before it. On a slow line, one alone may well be.
+   * How long the server may be silent on all of its connections while it owes an answer, in milliseconds; half as long in the
+   * middle of one that can go on from there. On a slow line, one connection alone may well be silent. Connecting counts, the
+   * time in a queue does not.
    */
   silenceTimeout?: number
 }
@@ -139,21 +138,18 @@ export class ConnectionPool {
       // Those that rest are as old, and no better.
       for (const idle of this.free.splice(0)) this.drop(idle)
     }
-    const timer = options.answerTimeout && setTimeout(giveUp, options.answerTimeout)
     const begin = performance.now()
     const watch =
       options.silenceTimeout &&
       setInterval(() => {
         // While the disk is busy, it is this side that takes nothing.
         const silence = exchange.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - begin)
+        const limit = options.silenceTimeout! / (exchange.givesParts ? 2 : 1)
         // The first new connection breaks the silence, and would hide that the others are dead, too.
-        const limit = options.silenceTimeout! * (exchange.isAnswered ? 1 : 2)
-        if (silence > limit && wasAnswering(this.origin)) for (const end of this.watched) end()
+        if (silence > limit) for (const end of this.watched) end()
       }, LOOK_INTERVAL)
     if (watch) this.watched.add(giveUp)
-    const onAnswer = () => clearTimeout(timer)
-    const exchange = new Exchange(handler, this.origin, onAnswer, (error) => {
-      clearTimeout(timer)
+    const exchange = new Exchange(handler, this.origin, (error) => {
       clearInterval(watch)
       this.watched.delete(giveUp)
       // The server may close an unused connection at the very moment when the next request sets out on it.
@@ -185,7 +181,7 @@ const isRepeatable = ({ method, body }: Dispatcher.DispatchOptions) => (method =
 const isClosedConnection = (error?: Error) => ['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE'].includes((error as NodeJS.ErrnoException)?.code ?? '')
 
 interface QueuedRequest {
-  options: Dispatcher.DispatchOptions & AnswerTimeoutOption
+  options: Dispatcher.DispatchOptions & SilenceOption
   handler: Dispatcher.DispatchHandler
 }
 
@@ -193,11 +189,11 @@ interface QueuedRequest {
 class Exchange implements Dispatcher.DispatchHandler {
   controller!: Dispatcher.DispatchController
   isAnswered = false
+  givesParts = false
 
   constructor(
     private readonly handler: Dispatcher.DispatchHandler,
     private readonly origin: string,
-    private readonly onAnswer: () => void,
     private readonly onEnd: (error?: Error) => void,
   ) {}
 
@@ -208,8 +204,8 @@ class Exchange implements Dispatcher.DispatchHandler {
 
   onResponseStart(...response: Parameters<NonNullable<Dispatcher.DispatchHandler['onResponseStart']>>) {
     this.isAnswered = true
+    this.givesParts = response[2]['accept-ranges'] === 'bytes'
     noteHeard(this.origin)
-    this.onAnswer()
     this.handler.onResponseStart?.(...response)
   }
 

@@ -6,11 +6,6 @@ export interface NoRetryOption {
   noRetry?: { value: boolean }
 }
 
-/** A request option: how it differs from others in what is worth another try. */
-export interface RetryOption {
-  retryOptions?: RetryHandler.RetryOptions
-}
-
 type FailedRequest = Error & { code?: string; statusCode?: number; headers?: Record<string, string | undefined> }
 
 /** How the HTTP client says that an answer's status is one of those that are worth another try. */

@@ -14,7 +14,7 @@ export async function startShakyServer(files: Record<string, Buffer>) {
   const dead = new Set<Socket>()
   let hangUps = 0
   const server = createServer(async ({ url, method, headers, socket }, response) => {
-    const file = files[url!.slice(1)]!
+    const file = files[url!.slice(1)] ?? Buffer.alloc(0)
     const [, first, last] = /(\d+)-(\d*)/.exec(headers.range ?? '') ?? []
     const [start, end] = [Number(first ?? 0), Number(last || file.length - 1)]
     const status = headers.range ? { 'content-range': `bytes ${start}-${end}/${file.length}` } : {}

@@ -1,10 +1,14 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { joinErrors } from '../../core/errors/joinErrors.ts'
 import type { DefaultRangePolicy, Range } from './DefaultRangePolicy.ts'
 import { getWithRange, type HeaderMetadata, type Transfer } from './getWithRange.ts'
-import { isLost } from './waitForServer.ts'
+import { isSilence } from './silentServers.ts'
+import { isLost } from './waitForNetwork.ts'
 
-/** How often a connection may break before anything has come over it. */
-const CHANCES = 3
+/** How often a part is asked for in a row without getting on. */
+const TRIES = 3
+/** In milliseconds. */
+const PAUSE = 1000
 
 /** One attempt to download a whole file from one address, in several parts at once when the server allows it. */
 export class DownloadJob {
@@ -14,14 +18,14 @@ export class DownloadJob {
   private acceptsRanges = false
 
   /**
-   * @param isBack waits for the server if its connections have broken, and tells whether it answers again
+   * @param wasAway called when a connection has failed; waits for the network, and tells whether that was the reason
    * @param onProgress called with the address after redirects; the total is 0 while it is not known
    */
   constructor(
     private url: URL,
     private readonly transfer: Transfer,
     private readonly rangePolicy: DefaultRangePolicy,
-    private readonly isBack: (error: Error) => Promise<boolean>,
+    private readonly wasAway: () => Promise<boolean>,
     private readonly onProgress: (url: URL, chunkSize: number, progress: number, total: number) => void,
   ) {}
 
@@ -58,18 +62,21 @@ export class DownloadJob {
     return [first, ...(await Promise.all(others))]
   }
 
-  /** Downloads a part. If the connection breaks, it goes on from there once the server answers again. */
+  /** Downloads a part. If the connection breaks, it goes on from there; a server that gives no parts has to begin again. */
   private async get(url: URL, range: Range, onHeaderMetadata: (metadata: HeaderMetadata) => void): Promise<Error | undefined> {
     const transfer = { ...this.transfer }
-    for (let chances = CHANCES; ; chances--) {
+    const { file, abortSignal, isHurried, isPatient } = transfer
+    for (let tries = isHurried ? 1 : TRIES; ;) {
       const { start } = range
       const error = await getWithRange(url, range, transfer, onHeaderMetadata, this.report)
-      if (range.start > start) chances = CHANCES
-      if (!error || !chances || !isLost(error) || !(await this.isBack(error))) return error
-      // Some servers take long for what they have to make first.
-      transfer.bearsSilence = range.start === start || !this.acceptsRanges
+      if (!error || isPatient || !isLost(error)) return error
+      const hadItsTime = isSilence(error) && (isHurried || transfer.bearsSilence)
+      if ((await this.wasAway()) || (this.acceptsRanges && range.start > start)) tries = TRIES
+      else if (--tries === 0 || hadItsTime) return error
+      else await sleep(PAUSE, undefined, { signal: abortSignal }).catch(() => {})
+      transfer.bearsSilence = isSilence(error) && !isHurried
       if (this.acceptsRanges) continue
-      await transfer.file.clear()
+      await file.clear()
       Object.assign(range, { start: 0, end: -1 })
       this.contentLength = 0
     }

@@ -36,7 +36,7 @@ export interface DownloadFileOptions extends DownloadOptions {
   validator?: DownloadValidator | Checksum
   progressController?: ProgressController
   abortSignal?: AbortSignal
-  /** Called every second while a server that was answering is out of reach. */
+  /** Called every second while the network is away. */
   onWaiting?: () => void
   /** The expected number of bytes. */
   expectedTotal?: number

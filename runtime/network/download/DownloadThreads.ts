@@ -4,7 +4,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import type { SerializedError } from '../../core/errors/getSerializedError.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
-import { getLastHeard, noteHeard } from '../heardServers.ts'
+import { getKnownServers, noteHeard } from '../heardServers.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
 import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader, PlainFileOptions } from './DownloadOptions.ts'
 import type { DownloadThread } from './downloadThread.ts'
@@ -79,7 +79,7 @@ export class DownloadThreads implements ManyFilesDownloader {
     this.runs.set(id, run)
     try {
       const options = share.map((index) => toPlainOptions(files[index]!))
-      for await (const report of thread.download(id, options, this.getShare(), getLastHeard())) {
+      for await (const report of thread.download(id, options, this.getShare(), getKnownServers())) {
         run.pools = report.pools
         for (const [place, progress] of report.progress) listener.onProgress(share[place]!, ...progress)
         if (report.isWaiting) listener.onWaiting()

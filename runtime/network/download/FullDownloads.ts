@@ -2,7 +2,7 @@ import { NetworkAgent } from '../NetworkAgent.ts'
 import { RangePolicy } from '../RangePolicy.ts'
 import { downloadFiles } from './downloadFiles.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
-import { waitForServer } from './waitForServer.ts'
+import { waitForNetwork } from './waitForNetwork.ts'
 
 /** Downloads files with all that the HTTP client can do, over connections of its own. */
 export class FullDownloads {
@@ -14,10 +14,9 @@ export class FullDownloads {
     this.rangePolicy = new RangePolicy(this.agent)
   }
 
-  /** Waits for the server that is asked first for a file. */
-  isBack({ url }: PlainFileOptions, signal: AbortSignal, onWaiting: () => void): Promise<boolean> {
-    const [first, ...others] = [url].flat()
-    return waitForServer(first!, others, this.agent, signal, onWaiting)
+  /** Waits for the network after a connection has failed, and tells whether that was the reason. */
+  wasAway({ url }: PlainFileOptions, begin: number, abortSignal: AbortSignal, onWaiting: () => void): Promise<boolean> {
+    return waitForNetwork({ url, dispatcher: this.agent, abortSignal, onWaiting }, begin)
   }
 
   run(files: PlainFileOptions[], signal: AbortSignal, listener: DownloadListener): Promise<void> {

@@ -30,8 +30,7 @@ export class PlainConnection {
   private size = 0
   private failure?: Error
   private isLastAnswer = false
-  private bearsSilence = false
-  private reader?: { since: number; size: number; resolve(chunks: Buffer[]): void; reject(error: Error): void }
+  private reader?: { size: number; resolve(chunks: Buffer[]): void; reject(error: Error): void }
 
   private constructor(
     private readonly socket: Socket,
@@ -44,7 +43,6 @@ export class PlainConnection {
     }
     socket
       .on('data', (chunk) => {
-        // On a slow line, a piece takes far longer.
         noteHeard(origin)
         this.chunks.push(chunk)
         this.size += chunk.length
@@ -84,11 +82,6 @@ export class PlainConnection {
     return !!this.failure
   }
 
-  /** For how long the server has owed an answer, or more of it, in milliseconds. */
-  get waitingTime() {
-    return this.reader && !this.bearsSilence ? performance.now() - this.reader.since : 0
-  }
-
   /**
    * Asks for a file, and gives it in pieces. Whoever does not take all of them has to close the connection.
    * @param start how much of it is there already. Servers that give no parts send that again
@@ -121,7 +114,6 @@ export class PlainConnection {
 
   /** From now on, it is not given up for silence. */
   bearSilence() {
-    this.bearsSilence = true
     this.socket.setTimeout(0)
   }
 
@@ -132,7 +124,7 @@ export class PlainConnection {
   /** Waits for so many bytes, and takes all that are there by then. */
   private read(size: number): Promise<Buffer[]> {
     return new Promise((resolve, reject) => {
-      this.reader = { since: performance.now(), size, resolve, reject }
+      this.reader = { size, resolve, reject }
       this.serveReader()
     })
   }

@@ -1,6 +1,5 @@
 import { performance } from 'node:perf_hooks'
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import { getSilence, wasAnswering, watchSleep } from '../heardServers.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import { files as disk } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
@@ -15,9 +14,6 @@ const FIRST_CONNECTIONS = 8
 const GROWTH_INTERVAL = 50
 const BUSY = 0.7
 
-/** How long a server may be silent on all connections, in milliseconds: after a change of the network, they are dead. */
-const MAX_SILENCE = 4000
-
 /** After so many failures in a row at an origin, nothing more is asked of it here. */
 const MAX_FAILURES = 3
 
@@ -29,9 +25,7 @@ interface PlainDownloadSettings extends PlainConnectionOptions {
 export class PlainDownloads {
   private readonly queue: number[]
   private readonly left: number[] = []
-  /** How much there was of each file when its connection broke. */
-  private readonly broken = new Map<number, number>()
-  /** How much there is of each file that was begun. */
+  /** How many bytes there are of each file that was asked for. */
   private readonly arrived = new Map<number, number>()
   private readonly open = new Map<PlainConnection, string>()
   private readonly failures = new Map<string, number>()
@@ -41,8 +35,8 @@ export class PlainDownloads {
     private readonly getSettings: () => PlainDownloadSettings,
     private readonly signal: AbortSignal,
     private readonly listener: DownloadListener,
-    /** Waits for a server that was answering, and tells whether it is there again. */
-    private readonly isBack: (file: PlainFileOptions) => Promise<boolean>,
+    /** Called when a connection has failed; waits for the network, and tells whether that was the reason. */
+    private readonly wasAway: (file: PlainFileOptions) => Promise<boolean>,
   ) {
     this.queue = [...files.keys()].reverse()
   }
@@ -55,12 +49,10 @@ export class PlainDownloads {
     const employ = (count: number) => {
       while (workers.length < Math.min(count, this.getSettings().connectionLimit) && this.queue.length > 0) workers.push(this.work())
     }
-    const stopWatching = watchSleep()
     employ(FIRST_CONNECTIONS)
     let last = this.queue.length
     let before = performance.eventLoopUtilization()
     const timer = setInterval(() => {
-      this.dropDead()
       const isBusy = performance.eventLoopUtilization(before).utilization > BUSY
       if (!isBusy && last - this.queue.length < workers.length) employ(workers.length * 2)
       last = this.queue.length
@@ -69,7 +61,6 @@ export class PlainDownloads {
     // Also those who come meanwhile.
     for (const worker of workers) await worker
     clearInterval(timer)
-    stopWatching()
     this.signal.removeEventListener('abort', closeAll)
     return this.left
   }
@@ -88,14 +79,6 @@ export class PlainDownloads {
     for (const [connection, other] of this.open) if (other === origin) connection.close()
   }
 
-  private dropDead() {
-    for (const [{ waitingTime }, origin] of this.open) {
-      const isSilent = wasAnswering(origin) && Math.min(getSilence(origin), waitingTime) > MAX_SILENCE
-      // All at once: the first new connection breaks the silence, and would hide that the others are dead, too.
-      if (isSilent) this.closeConnections(origin)
-    }
-  }
-
   /** Downloads one file after another over one connection. */
   private async work() {
     let connection: PlainConnection | undefined
@@ -107,8 +90,12 @@ export class PlainDownloads {
     for (let index = this.queue.pop(); index !== undefined; index = this.queue.pop()) {
       const url = new URL([this.files[index]!.url].flat()[0]!)
       const { origin } = url
+      if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES) {
+        this.left.push(index)
+        continue
+      }
+      const before = this.arrived.get(index) ?? -1
       try {
-        if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES) throw new Error('Not asked')
         if (!(await this.isThere(index))) {
           if (!connection?.isOpen || this.open.get(connection) !== origin) leave()
           connection ??= await PlainConnection.open(url, this.getSettings())
@@ -122,7 +109,8 @@ export class PlainDownloads {
       } catch {
         const isLost = !connection || connection.hasFailed
         leave()
-        if (isLost && (await this.isWorthAnother(index, origin))) {
+        // A file gets another try without any progress, too: servers close connections that had nothing to do for a while.
+        if (isLost && ((await this.wasAway(this.files[index]!)) || this.arrived.get(index)! > before)) {
           this.queue.push(index)
         } else {
           this.failures.set(origin, this.getFailures(origin) + 1)
@@ -131,16 +119,6 @@ export class PlainDownloads {
       }
     }
     leave()
-  }
-
-  /** Whether a file whose connection has broken can be had in the same way. */
-  private async isWorthAnother(index: number, origin: string): Promise<boolean> {
-    const arrived = this.arrived.get(index) ?? 0
-    // Servers close connections that have nothing to do, also at the very moment when they are asked for the next file.
-    const goesOn = arrived > (this.broken.get(index) ?? -1)
-    if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES || !goesOn || !wasAnswering(origin)) return false
-    this.broken.set(index, arrived)
-    return this.isBack(this.files[index]!)
   }
 
   private getFailures(origin: string) {
@@ -161,6 +139,7 @@ export class PlainDownloads {
     const { patientUrl, destination, pendingFile = `${destination}.pending`, validator, skipRevalidate, expectedTotal = 0 } = this.files[index]!
     if (url.href === patientUrl) connection.bearSilence()
     const output = await OutputFile.create(pendingFile, skipRevalidate ? undefined : resolveValidator(validator), expectedTotal, true)
+    this.arrived.set(index, output.end)
     try {
       for await (const { position, chunks } of connection.get(url, output.end)) {
         await output.write(chunks, position)

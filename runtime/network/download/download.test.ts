@@ -35,7 +35,7 @@ beforeEach(() => {
 })
 
 const get = (options: Partial<DownloadFileOptions> & Pick<DownloadFileOptions, 'url'>) => download({ destination, dispatcher: agent, ...options })
-const asked = () => world.requests.map(({ url, headers }) => `${url.pathname} ${headers.range ?? 'whole'}`)
+const asked = () => world.requests.filter(({ method }) => method === 'GET').map(({ url, headers }) => `${url.pathname} ${headers.range ?? 'whole'}`)
 
 test('a file is split into parts that are neither small nor many', () => {
   const policy = new DefaultRangePolicy()
@@ -111,10 +111,10 @@ describe('mirrors', () => {
 
   test('one that keeps silent is waited for once, and then asked after the others; a slow one gets its time in the end', async () => {
     const dispatcher = agent.compose((dispatch) => (options: object, handler) => {
-      const limits = { headersTimeout: 3000, ...('answerTimeout' in options && { answerTimeout: 300 }) }
+      const limits = { headersTimeout: 3000, ...('silenceTimeout' in options && { silenceTimeout: 300 }) }
       return dispatch({ ...options, ...limits } as never, handler)
     })
-    world.on('silent.test', ({ url }) => ({ delay: url.pathname === '/slow' ? 1000 : Infinity, body: 'right' }))
+    world.on('silent.test', ({ url }) => ({ delay: url.pathname === '/slow' ? 1500 : Infinity, body: 'right' }))
     const { url } = world.offer('http://official.test/file', 'right')
     const urls = ['http://silent.test/1', 'http://silent.test/2', url]
     await get({ url: urls, dispatcher })
@@ -122,9 +122,6 @@ describe('mirrors', () => {
     expect(asked()).toEqual(['/1 whole', '/file whole', '/file whole'])
     await get({ url: ['http://silent.test/slow', 'http://silent.test/2', 'http://official.test/nothing'], dispatcher })
     expect(asked().slice(3)).toEqual(['/nothing whole', '/slow whole', '/2 whole', '/slow whole'])
-    // By now it is known to answer.
-    await get({ url: ['http://silent.test/slow', url], dispatcher })
-    expect(asked().slice(7)).toEqual(['/slow whole'])
   })
 
   test('when none does, all failures are told and the old file stays', async () => {
@@ -145,6 +142,14 @@ describe('mirrors', () => {
 })
 
 describe('servers that know no parts', () => {
+  test('and break off each time have three tries, but only one before another address', async () => {
+    world.on('cut.test', () => ({ headers: { 'accept-ranges': 'none' }, body: 'content', cutAfter: 3 }))
+    const { url } = world.offer('http://files.test/file', 'content')
+    await expect(get({ url: 'http://cut.test/' })).rejects.toMatchObject({ phase: 'get' })
+    await get({ url: ['http://cut.test/', url] })
+    expect(asked()).toEqual(['/ whole', '/ whole', '/ whole', '/ whole', '/file whole'])
+  })
+
   test('get one request', async () => {
     const content = randomBytes(5 * MiB)
     world.on('plain.test', () => ({ headers: { 'accept-ranges': 'none' }, body: content }))

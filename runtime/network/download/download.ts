@@ -3,17 +3,16 @@ import { unlink } from 'node:fs/promises'
 import { InternalError } from '#shared/exceptions/AnyError'
 import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
 import { maskHeaders } from '../../core/logs/maskSecrets.ts'
-import { getLastHeard, wasAnswering, watchSleep } from '../heardServers.ts'
 import { errors } from '../undici.ts'
-import { getUnreachable } from '../unreachable.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { DownloadJob } from './DownloadJob.ts'
 import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
 import { files } from './fileAccess.ts'
+import type { Transfer } from './getWithRange.ts'
 import { OutputFile } from './OutputFile.ts'
-import { isAnswering, noteOutcome, takeNext } from './silentServers.ts'
+import { noteOutcome, takeNext } from './silentServers.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
-import { isLost, waitForServer } from './waitForServer.ts'
+import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
 const defaultRangePolicy = new DefaultRangePolicy()
 
@@ -32,6 +31,7 @@ class FileDownload {
   private readonly urls: string[]
   private readonly pendingFile: string
   private readonly validator?: DownloadValidator
+  private readonly begin = performance.now()
 
   constructor(private readonly options: DownloadFileOptions) {
     this.urls = [options.url].flat()
@@ -46,7 +46,6 @@ class FileDownload {
     if (!this.options.skipPrevalidate && (await this.isAlreadyThere())) return
     const checkedBy = this.options.skipRevalidate ? undefined : this.validator
     const file = await this.during('open', () => OutputFile.create(this.pendingFile, checkedBy, this.options.expectedTotal))
-    const stopWatching = watchSleep()
     try {
       await this.downloadFromAny(file)
     } catch (error) {
@@ -54,7 +53,6 @@ class FileDownload {
       await unlink(this.pendingFile).catch(() => {})
       throw error
     } finally {
-      stopWatching()
       await file.close()
     }
     await this.moveIntoPlace()
@@ -92,46 +90,37 @@ class FileDownload {
     )
   }
 
-  private async downloadFromAny(file: OutputFile, isLastTry = false): Promise<void> {
+  private async downloadFromAny(file: OutputFile): Promise<void> {
     const failures: unknown[] = []
     const asked = new Set<string>()
     for (const urls = [...this.urls]; urls.length > 0;) {
       const url = takeNext(urls)
-      const isHurried = urls.length > 0 && !asked.has(url) && !isAnswering(url)
+      const wasAsked = asked.has(url)
+      const isHurried = urls.length > 0 && !wasAsked && url !== this.options.patientUrl
       asked.add(url)
       try {
-        await this.downloadFrom(url, file, isHurried, urls)
+        await this.downloadFrom(url, file, { isHurried, bearsSilence: wasAsked })
         noteOutcome(url)
         return
       } catch (error) {
         if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
-        // A server that is only slow gets its time once all others have failed.
-        if (!noteOutcome(url, error) || !isHurried) failures.push(error)
+        noteOutcome(url, error)
+        // A server that is only slow, or has broken off once, gets more time and tries when all others have failed.
+        if (!isLost(error) || !isHurried) failures.push(error)
         else if (!urls.includes(url)) urls.push(url)
       }
     }
-    // That none of them has ever answered says nothing if nobody else does, either.
-    const isUncertain = failures.length > 0 && failures.every(isLost) && !this.options.patientUrl && !isLastTry
-    const witness = isUncertain && getLastHeard()
-    if (witness && (await this.waitFor(this.urls[0]!, [witness]))) return this.downloadFromAny(file, true)
-    if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
     if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
     throw new InternalError('DownloadError', `There is no address to download ${this.options.destination} from`)
   }
 
-  private waitFor(url: string, others: string[]): Promise<boolean> {
-    const { dispatcher, abortSignal, onWaiting } = this.options
-    return waitForServer(url, others, dispatcher, abortSignal, onWaiting)
-  }
-
-  /** @param others where the file may be had as well */
-  private async downloadFrom(url: string, file: OutputFile, isHurried: boolean, others: string[]): Promise<void> {
+  private async downloadFrom(url: string, file: OutputFile, patience: Pick<Transfer, 'isHurried' | 'bearsSilence'>): Promise<void> {
     const { headers, abortSignal, expectedTotal = 0, progressController, dispatcher, rangePolicy = defaultRangePolicy } = this.options
-    const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl, isHurried }
+    const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl, ...patience }
     const report: ProgressController = (from, chunkSize, progress, total) => progressController?.(from, chunkSize, progress, total || expectedTotal)
-    const isBack = async (error: Error) => !transfer.isPatient && wasAnswering(getUnreachable(error) ?? new URL(url).origin) && this.waitFor(url, others)
+    const wasAway = () => waitForNetwork(this.options, this.begin)
     await file.clear()
-    await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, isBack, report).run(), url)
+    await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, wasAway, report).run(), url)
     // The disk and the processor can work side by side.
     await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
   }

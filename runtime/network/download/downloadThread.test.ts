@@ -29,7 +29,8 @@ test('files arrive whole in whatever manner a server answers', async () => {
   const asked = new Set<string>()
   const server = createServer(({ url }, response) => {
     const name = url!.slice(1)
-    manners[name.split('-')[0]!]!(response, content(name), !asked.has(name))
+    const answer = manners[name.split('-')[0]!] ?? manners.plain!
+    answer(response, content(name), !asked.has(name))
     asked.add(name)
   })
   onTestFinished(() => void server.close().closeAllConnections())
@@ -82,7 +83,7 @@ test('files arrive although the proxy closes connections without a word when its
   const proxy = createServer().on('connect', ({ url }, socket) => {
     if (refused++ < 4) return socket.end()
     const [host, port] = url!.split(':')
-    const target = connect(Number(port), host, () => socket.write('HTTP/1.1 200 OK\r\n\r\n'))
+    const target = connect(Number(port), host, () => socket.write('HTTP/1.1 200 OK\r\n\r\n')).on('error', () => socket.end())
     socket.pipe(target).pipe(socket)
   })
   onTestFinished(() => void proxy.close().closeAllConnections())
@@ -90,7 +91,7 @@ test('files arrive although the proxy closes connections without a word when its
   const folder = createTestFolder()
   const files = Array.from({ length: 4 }, (_, index) => ({ url: `${server.url}file`, destination: join(folder, `${index}`) }))
   const settings = { connectionLimit: 4, proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` }
-  for await (const { failed } of createDownloadThread('test').download('run', files, settings, new URL(server.url).origin)) expect(failed).toEqual([])
+  for await (const { failed } of createDownloadThread('test').download('run', files, settings, [new URL(server.url).origin])) expect(failed).toEqual([])
   expect(files.map(({ destination }) => readFileSync(destination, 'utf8'))).toEqual(files.map(() => 'whole'))
 })
 
@@ -112,7 +113,7 @@ test('large files go on from where they were, each time the network breaks and a
   const events = [() => server.vanish(100), () => server.vanish(100), () => thread.abort('run')]
   let received = 0
   const download = async () => {
-    for await (const report of thread.download('run', files, { connectionLimit: 4, proxy: '' }, new URL(server.url).origin)) {
+    for await (const report of thread.download('run', files, { connectionLimit: 4, proxy: '' }, [new URL(server.url).origin])) {
       received += report.chunkSize
       if (received > (4 - events.length) * 5_000_000) void events.shift()?.()
     }

@@ -13,9 +13,9 @@ const REPORT_INTERVAL = 100
 export interface DownloadThread {
   /**
    * Reports from time to time, until every file has succeeded or failed.
-   * @param lastHeard the origin of a server that has just answered another thread
+   * @param known the origins of servers that have just answered another thread
    */
-  download(run: string, list: PlainFileOptions[], settings: NetworkSettings, lastHeard?: string): AsyncGenerator<DownloadReport, void>
+  download(run: string, list: PlainFileOptions[], settings: NetworkSettings, known?: string[]): AsyncGenerator<DownloadReport, void>
   /** Stops the files of a run; its last report tells when they have stopped. */
   abort(run: string): Promise<void>
   configure(settings: NetworkSettings): Promise<void>
@@ -27,7 +27,7 @@ export interface DownloadThread {
 interface DownloadReport {
   progress: Map<number, [progress: number, total: number]>
   finished: number[]
-  /** Whether a server is waited for that was answering. */
+  /** Whether the network is waited for. */
   isWaiting: boolean
   failed: [index: number, error: SerializedError | SerializedError[]][]
   chunkSize: number
@@ -62,9 +62,9 @@ export function createDownloadThread(userAgent: string) {
     },
     abort: (run: string) => runs.get(run)?.controller.abort(),
 
-    async *download(run: string, list: PlainFileOptions[], current: NetworkSettings, lastHeard?: string): AsyncGenerator<DownloadReport, void> {
+    async *download(run: string, list: PlainFileOptions[], current: NetworkSettings, known: string[] = []): AsyncGenerator<DownloadReport, void> {
       this.configure(current)
-      if (lastHeard) noteHeard(lastHeard)
+      known.forEach(noteHeard)
       let report = createReport()
       const listener: DownloadListener = {
         onProgress: (index, ...progress) => void report.progress.set(index, progress),
@@ -80,8 +80,9 @@ export function createDownloadThread(userAgent: string) {
         },
       }
       const controller = new AbortController()
-      const isBack = async (file: PlainFileOptions) => (await loadFullDownloads()).isBack(file, controller.signal, listener.onWaiting)
-      const plain = new PlainDownloads(list, () => ({ ...settings, userAgent }), controller.signal, listener, isBack)
+      const begin = performance.now()
+      const wasAway = async (file: PlainFileOptions) => (await loadFullDownloads()).wasAway(file, begin, controller.signal, listener.onWaiting)
+      const plain = new PlainDownloads(list, () => ({ ...settings, userAgent }), controller.signal, listener, wasAway)
       runs.set(run, { controller, plain })
 
       async function downloadAll() {

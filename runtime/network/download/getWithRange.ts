@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import type { AnswerTimeoutOption } from '../ConnectionPool.ts'
-import type { NoRetryOption, RetryOption } from '../retryDecision.ts'
+import type { SilenceOption } from '../ConnectionPool.ts'
+import type { NoRetryOption } from '../retryDecision.ts'
 import { errors, type Dispatcher } from '../undici.ts'
 import type { Range } from './DefaultRangePolicy.ts'
 import type { OutputFile } from './OutputFile.ts'
@@ -15,7 +15,7 @@ export interface Transfer {
   isPatient?: boolean
   /** Whether another server may have the file. */
   isHurried?: boolean
-  /** Whether it is waited for a while longer although the server has fallen silent altogether. */
+  /** Whether the server may take as long as the HTTP client allows, as some have to make first what they send. */
   bearsSilence?: boolean
 }
 
@@ -29,10 +29,8 @@ export interface HeaderMetadata {
   acceptsRanges: boolean
 }
 
-/** How long a server may keep silent while there is another one, in milliseconds. */
-const HURRIED_PATIENCE = 10_000
-/** How long a server that was answering may be silent on all connections, in milliseconds: after a change of the network, they are dead. */
-const SILENCE_TIMEOUT = 4000
+/** How long a server may be silent on all connections, in milliseconds: after a change of the network, they are dead. */
+const SILENCE_TIMEOUT = 10_000
 /** Chunks are joined to writes of about this size, since each write has its price. */
 const WRITE_SIZE = 512 * 1024
 /** How much of a body may wait for the disk before the server has to wait. */
@@ -56,8 +54,7 @@ export function getWithRange(
     const { abortSignal, dispatcher, headers = {} } = transfer
     if (abortSignal?.aborted) return resolve(new errors.RequestAbortedError())
 
-    const noRetry = { value: true }
-    const receiver = new BodyReceiver(url, range, transfer.file, onHeaderMetadata, onReceived, noRetry, (error) => {
+    const receiver = new BodyReceiver(url, range, transfer.file, onHeaderMetadata, onReceived, (error) => {
       abortSignal?.removeEventListener('abort', abort)
       onReceived(0)
       resolve(error)
@@ -65,17 +62,14 @@ export function getWithRange(
     const abort = () => receiver.stop(new errors.RequestAbortedError())
     abortSignal?.addEventListener('abort', abort)
 
-    const isFirst = range.end === -1
-    const options: Dispatcher.DispatchOptions & RetryOption & NoRetryOption & AnswerTimeoutOption = {
+    const options: Dispatcher.DispatchOptions & NoRetryOption & SilenceOption = {
       origin: url.origin,
       path: url.pathname + url.search,
       method: 'GET',
-      headers: isFirst ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
-      noRetry,
-      // What breaks is taken up again by the download, which knows when the server is back.
-      retryOptions: { errorCodes: [] },
-      ...(!transfer.isPatient && !transfer.bearsSilence && { silenceTimeout: SILENCE_TIMEOUT }),
-      ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : isFirst && transfer.isHurried && { answerTimeout: HURRIED_PATIENCE }),
+      headers: range.end === -1 ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
+      // What breaks is taken up again by the download, which knows whether there is a network.
+      noRetry: { value: true },
+      ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : !transfer.bearsSilence && { silenceTimeout: SILENCE_TIMEOUT }),
     }
     try {
       dispatcher.dispatch(options, receiver)
@@ -103,7 +97,6 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     private readonly file: OutputFile,
     private readonly onHeaderMetadata: (metadata: HeaderMetadata) => void,
     private readonly onReceived: (chunkSize: number) => void,
-    private readonly noRetry: { value: boolean },
     private readonly onEnd: (error?: Error) => void,
   ) {
     this.isPart = range.end !== -1
@@ -132,7 +125,6 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
       if (start !== `${this.range.start}`) return this.stop(new Error(`Range mismatch. ${this.range.start} !== ${start}`))
     }
     const acceptsRanges = headers['accept-ranges'] === 'bytes'
-    if (acceptsRanges) this.noRetry.value = false
     const contentLength = Number.parseInt(headers['content-length'] ?? '') || 0
     this.onHeaderMetadata({ url: this.history?.at(-1) ?? this.url, contentLength, acceptsRanges })
   }

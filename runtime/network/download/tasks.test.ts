@@ -71,17 +71,19 @@ test.each(['breaks', 'changes'])('a large file goes on from where it was when th
   expect(readFileSync(task.to!).equals(content)).toBe(true)
 })
 
-test('a server that is gone is not waited for while another one has the file', async () => {
+test.each(['has the file', 'answers'])('a server that is gone is not waited for while another one %s', async (what) => {
   const content = randomBytes(3_000_000)
-  const [server, mirror] = [await startShakyServer({ file: content }), await startShakyServer({ file: content })]
-  const url = [`${server.url}file`, `${mirror.url}file`]
-  const task = new DownloadTask({ url, destination: join(folder, 'file'), dispatcher: new NetworkAgent('test') })
+  const [server, other] = [await startShakyServer({ file: content }), await startShakyServer({ file: content, small: content.subarray(0, 9) })]
+  const options = { destination: join(folder, 'file'), dispatcher: new NetworkAgent('test') }
+  await new DownloadTask({ ...options, url: `${other.url}small` }).startAndWait()
+  const urls = [`${server.url}file`, `${other.url}file`]
+  const task = new DownloadTask({ ...options, url: what === 'answers' ? urls[0]! : urls })
   task.start()
   await vi.waitFor(() => expect(task.progress).toBeGreaterThan(0), 5000)
   void server.vanish(60_000).catch(() => {})
   const begin = performance.now()
-  await task.wait()
-  expect(task.from).toBe(url[1])
+  if (what === 'answers') await expect(task.wait()).rejects.toThrow()
+  else await task.wait().then(() => expect(task.from).toBe(urls[1]))
   expect(performance.now() - begin).toBeLessThan(30_000)
 })
 

@@ -1,0 +1,93 @@
+import { setMaxListeners } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { tryParseUrl } from '#shared/util/tryParseUrl'
+import { flattenErrors } from '../../core/errors/joinErrors.ts'
+import type { ProbeOption } from '../ConnectionPool.ts'
+import { forgetServers, getKnownServers } from '../heardServers.ts'
+import type { NoRetryOption } from '../retryDecision.ts'
+import type { Dispatcher } from '../undici.ts'
+import type { DownloadFileOptions } from './DownloadOptions.ts'
+
+/** In milliseconds. A router takes two or three minutes to start again. */
+const PATIENCE = 5 * 60_000
+/** How often the servers are asked, in milliseconds. */
+const INTERVAL = 1000
+/** In milliseconds. */
+const ANSWER_TIMEOUT = 3000
+
+/** The downloads that wait: the servers that each knows, and what is to be called every second. */
+const waiting = new Set<{ servers: string[]; onWaiting(): void }>()
+let outage: Promise<boolean> | undefined
+
+/** Whether the connection has failed. Whatever a server answers is no such failure, nor is what the disk or a digest says. */
+export const isLost = (error: unknown): boolean =>
+  flattenErrors([error]).some((failure) => {
+    const { code = '', statusCode, unreachable } = Object(failure)
+    return !statusCode && (!!unreachable || /^(UND_ERR_(SOCKET|\w+_TIMEOUT)|ECONN|ENET|EHOST|ENOTFOUND|EAI_|EPIPE|ETIMEDOUT)/.test(code))
+  })
+
+/**
+ * Waits while no known server answers: neither those that were heard of late, nor those that may have the file. All
+ * downloads wait together.
+ * @param since when the download has begun
+ * @returns whether the network was away and is back. If it was there all the time, the failure is the server's own
+ */
+export async function waitForNetwork(
+  { url, dispatcher, abortSignal, onWaiting = () => {} }: Pick<DownloadFileOptions, 'url' | 'dispatcher' | 'abortSignal' | 'onWaiting'>,
+  since: number,
+): Promise<boolean> {
+  const known = getKnownServers(since).filter(isRemote)
+  if (known.length === 0 || abortSignal?.aborted) return false
+  const own = [url].flat().map((address) => tryParseUrl(address)?.origin ?? '')
+  const place = { servers: [...known, ...own.filter(isRemote)], onWaiting }
+  waiting.add(place)
+  outage ??= followOutage(dispatcher).finally(() => (outage = undefined))
+  const stopped = createPromiseSignal<boolean>()
+  const stop = () => stopped.resolve(false)
+  if (abortSignal) setMaxListeners(0, abortSignal)
+  abortSignal?.addEventListener('abort', stop)
+  try {
+    return await Promise.race([outage, stopped])
+  } finally {
+    waiting.delete(place)
+    abortSignal?.removeEventListener('abort', stop)
+  }
+}
+
+/** The launcher itself gives the files of friends, also without a network. */
+const isRemote = (origin: string) => !!origin && !origin.startsWith('http://localhost:')
+
+async function followOutage(dispatcher: Dispatcher): Promise<boolean> {
+  const answer = createPromiseSignal<boolean>()
+  let isAway = false
+  const askAll = async (stop?: AbortSignal) => {
+    const servers = new Set([...waiting].flatMap((place) => place.servers))
+    await Promise.any([...servers].map((server) => ask(server, dispatcher, stop)))
+    answer.resolve(isAway)
+  }
+  // Some servers take long for each answer, so the first question has all the time that the HTTP client gives.
+  askAll().catch(() => (isAway = true))
+  // Counted in rounds, as the machine may sleep meanwhile.
+  for (let waited = 0; waited < PATIENCE && waiting.size > 0; waited += INTERVAL) {
+    const outcome = await Promise.race([answer, sleep(INTERVAL, undefined)])
+    if (outcome !== undefined) return outcome
+    for (const { onWaiting } of waiting) onWaiting()
+    // A connection from before the network's return may never bring an answer.
+    askAll(AbortSignal.timeout(ANSWER_TIMEOUT)).catch(() => {})
+  }
+  if (waiting.size > 0) forgetServers()
+  return false
+}
+
+/** Fails when there is no answer of any kind. */
+async function ask(origin: string, dispatcher: Dispatcher, signal?: AbortSignal): Promise<void> {
+  const options: ProbeOption & NoRetryOption = { isProbe: true, noRetry: { value: true } }
+  try {
+    const { body } = await dispatcher.request({ origin, path: '/', method: 'HEAD', signal, ...options })
+    body.on('error', () => {}).resume()
+  } catch (error) {
+    // A network that wants its guests to sign in first is there, and the download tells of it.
+    if (!(error as { statusCode?: number }).statusCode) throw error
+  }
+}
