@@ -7,7 +7,7 @@ import { isLost } from './waitForNetwork.ts'
 
 /** How often a part is asked for in a row without getting on. */
 const TRIES = 3
-/** In milliseconds. */
+/** Between two tries, in milliseconds. */
 const PAUSE = 1000
 
 /** One attempt to download a whole file from one address, in several parts at once when the server allows it. */

@@ -13,7 +13,7 @@ import type { DownloadFileOptions } from './DownloadOptions.ts'
 const PATIENCE = 5 * 60_000
 /** How often the servers are asked, in milliseconds. */
 const INTERVAL = 1000
-/** In milliseconds. */
+/** For each question but the first, in milliseconds. */
 const ANSWER_TIMEOUT = 3000
 
 /** The downloads that wait: the servers that each knows, and what is to be called every second. */
