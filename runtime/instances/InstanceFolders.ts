@@ -12,21 +12,21 @@ import { rename } from '../files/rename.js'
 import { isInside } from '../files/resolveInside.ts'
 import { InstallWorkspace } from './install/InstallWorkspace.ts'
 
-/** How long after a change a folder is looked at, in milliseconds. Programs that replace one take several steps. */
+/** Delay between a change of a folder and the check of it, in ms: programs that replace a folder do so in several steps. */
 const SETTLED = 1000
 
-/** Marks what is being copied or deleted. Nothing else is ever removed without being asked for. */
+/** Prefix of folders that are being copied or deleted. Those that a crash has left are deleted at the next start. */
 const UNFINISHED = '.unfinished-'
 
-/** Folders of the system, also those that it keeps at the root of a disk: players link the games to one. */
+/** Folders that are no instances: hidden ones, and those of the system, as `instances` may be a link to the root of a disk. */
 const OF_SYSTEM = /^(\.|(lost\+found|System Volume Information|\$RECYCLE\.BIN)$)/i
 
 /**
- * The launcher's own folder of instances. A folder in it has the first name of its instance for good: the selection,
- * the side bar, shortcuts and running games know the instance by it.
+ * The folder with the launcher's own instances. The folder of an instance keeps its first name, even if the instance is renamed:
+ * the selection, the sidebar, shortcuts and running games identify an instance by its path.
  */
 export class InstanceFolders {
-  /** The names of those that are being deleted. A new game under such a path would be taken for the old one. */
+  /** Names of folders that are being deleted. A new instance with such a path would be mistaken for the old one. */
   readonly #leaving = new Set<string>()
 
   constructor(private readonly getPath: PathResolver) {}
@@ -35,19 +35,19 @@ export class InstanceFolders {
     return resolve(this.getPath('instances'), ...parts)
   }
 
-  /** Whether the folder is one that the launcher made, and may delete. */
+  /** Whether a folder is inside the launcher's own one, so that the launcher may delete it. */
   isUnderManaged(path: string): boolean {
     const root = this.getPathUnder()
     return !isSamePath(path, root) && isInside(root, path)
   }
 
-  /** The folders that may hold instances. */
+  /** Paths of all folders that may hold an instance. */
   async list(): Promise<string[]> {
     const names = await readdirEnsured(this.getPathUnder())
     return names.filter((name) => !OF_SYSTEM.test(name)).map((name) => this.getPathUnder(name))
   }
 
-  /** Tells which folders there may have come or gone. Answers with what ends it. */
+  /** Calls `onChange` for each folder that may have appeared or disappeared. Returns a function that ends this. */
   watch(onChange: (path: string) => unknown, onError: (error: Error) => void): () => void {
     const watcher = watch(this.getPathUnder(), { persistent: false }, (event, name) => {
       if (event !== 'rename' || !name || name.startsWith('.')) return
@@ -57,14 +57,14 @@ export class InstanceFolders {
     return () => watcher.close()
   }
 
-  /** Whether one of the folders is there. Fails when it may only be its disk that is away. */
+  /** Whether a folder exists. Rejects if all instances are missing, as their disk may not be connected. */
   async has(path: string): Promise<boolean> {
     if (await lstat(path).catch(handleOnlyNotFound)) return true
     await requireFolder(this.getPathUnder())
     return false
   }
 
-  /** What was being copied or deleted when the launcher last ended, and what was to be installed into instances that are gone. */
+  /** Paths of what a crash has left: folders that were being copied or deleted, and new files for instances that no longer exist. */
   async listUnfinished(): Promise<string[]> {
     const names = await readdirEnsured(this.getPathUnder())
     const hasInstance = (workspace: string) => names.some((name) => workspace.startsWith(getWorkspacePrefix(name)))
@@ -72,16 +72,16 @@ export class InstanceFolders {
     return names.filter((name) => name.startsWith(UNFINISHED) || isOrphan(name)).map((name) => this.getPathUnder(name))
   }
 
-  /** The end of the program during a duplication leaves one of these, and its name would stay taken. */
+  /** Deletes empty folders, such as one that a crash during a duplication leaves. Otherwise its name would stay taken. */
   async removeEmpty(paths: string[]) {
-    // The system refuses it for all that hold anything. Windows also removes links so, whatever lies behind them.
+    // `rmdir` rejects for a folder with content. On Windows it would also delete links, so these are skipped.
     await Promise.allSettled(paths.map(async (path) => (await lstat(path)).isDirectory() && rmdir(path)))
   }
 
   /**
-   * Makes a folder for a new instance that appears with all it holds, or not at all.
-   * @param fill puts everything there but the record of the instance
-   * @param finish adds the record, once the folder's path is known
+   * Creates the folder of a new instance under a temporary name, and renames it once it is complete.
+   * @param fill writes all files except the instance's record
+   * @param finish writes the record, once the final path is known
    */
   async createWhole(name: string, fill: (folder: string) => Promise<void>, finish: (folder: string, path: string) => Promise<void>) {
     const folder = this.#getUnfinishedPath()
@@ -91,7 +91,7 @@ export class InstanceFolders {
       const path = await this.create(name)
       try {
         await finish(folder, path)
-        // Only some systems can put a folder in the place of an empty one.
+        // Not every system can rename a folder to the path of an empty one.
         await rename(folder, path).catch(() => rmdir(path).then(() => rename(folder, path)))
       } catch (error) {
         await rmdir(path).catch(() => {})
@@ -105,28 +105,29 @@ export class InstanceFolders {
   }
 
   /**
-   * Deletes the folder of an instance, and what was to be installed into it. After a failure, what is left of it is where it was.
-   * @param onGone is called once nobody finds it any more
+   * Deletes the folder of an instance, and the new files that installs have collected for it. After a failure, the remaining
+   * files are back at their path.
+   * @param onGone called once the folder is no longer at its path, before its files are deleted
    */
   async delete(path: string, onGone: () => void) {
     const [folder, name] = [this.#getUnfinishedPath(), basename(path)]
     this.#leaving.add(name)
     try {
-      // Where somebody has a file open in it, some systems refuse this already, and nothing is lost yet.
+      // Some systems refuse to rename a folder with open files. The deletion then fails before any file is lost.
       await rename(path, folder).catch(handleOnlyNotFound)
       onGone()
       await removeFolder(folder).catch(async (error) => {
         await rename(folder, path)
         throw error
       })
-      // One that is in use goes at the next start.
+      // A workspace that is in use is deleted at the next start.
       await Promise.allSettled((await listWorkspaces(path)).map(removeFolder))
     } finally {
       this.#leaving.delete(name)
     }
   }
 
-  /** Deletes what was fetched for an instance whose folder stays. Where files are changing places, some are the player's. */
+  /** Deletes the workspaces of an instance whose own folder stays, except during a move of files: some are then the user's. */
   async deleteFetched(path: string) {
     const workspaces = (await listWorkspaces(path)).map((folder) => new InstallWorkspace(path, folder, ''))
     await Promise.allSettled(workspaces.map(async (workspace) => (await workspace.isMoving()) || workspace.delete()))
@@ -134,11 +135,11 @@ export class InstanceFolders {
 
   #getUnfinishedPath = () => this.getPathUnder(UNFINISHED + randomUUID())
 
-  /** Makes a folder for a new instance. Nobody else gets it, also when several ask for the same name at once. */
+  /** Creates a folder for a new instance, with a number if the name is taken. Two simultaneous calls never get the same folder. */
   async create(name: string): Promise<string> {
     await makeFolder(this.getPathUnder())
     const path = this.getPathUnder(toGameFileName(name))
-    // The games may move to a disk to which names in another case are the same.
+    // Ignore case: the user may move the instances to a disk that does not distinguish it.
     const taken = [...(await readdir(this.getPathUnder())), ...this.#leaving].map((each) => each.toLowerCase())
     for (let number = 0; ; number++) {
       const candidate = number ? `${path}${number}` : path
@@ -153,15 +154,15 @@ export class InstanceFolders {
   }
 }
 
-/** How the folders beside an instance begin in which new files for it gather. */
+/** Prefix of an instance's workspaces: folders beside it in which installs collect new files. */
 export const getWorkspacePrefix = (instanceName: string) => `.${instanceName}-install-`
 
-/** The folders beside an instance in which new files for it gather, or did before a crash. */
+/** Paths of an instance's workspaces, including those that a crash has left. */
 export async function listWorkspaces(instancePath: string): Promise<string[]> {
   const [parent, name] = [dirname(instancePath), basename(instancePath)]
   const names = await readdir(parent).catch(() => [])
   const listOf = (instance: string) => names.filter((each) => each.startsWith(getWorkspacePrefix(instance)))
-  // The name of another instance may begin like such a folder's.
+  // The workspaces of an instance called "Pack-install-2" have the same prefix as those of "Pack".
   const others = new Set(names.filter((each) => each.startsWith(`${name}-install-`)).flatMap(listOf))
   return listOf(name)
     .filter((each) => !others.has(each))

@@ -47,7 +47,7 @@ export class InstanceLogService extends AbstractService implements InstanceLogSe
   async removeLog(instancePath: string, name: string) {
     const path = getLogPath(instancePath, name)
     this.log(`Remove log ${path}`)
-    // The game may have it open; it stays in the list then.
+    // Some systems cannot delete a log that the game has open. It then stays in the list.
     await unlink(path).catch(() => {})
   }
 

@@ -47,7 +47,7 @@ test('a new instance starts in the language of the system, unless a mod brings o
   const modded = await createInstance({ 'config/yosbr/options.txt': 'key_key.jump:key.keyboard.j\n' })
   expect(await modded.service.getGameOptions(modded.path)).toEqual({ 'key_key.jump': 'key.keyboard.j' })
   expect(existsSync(join(modded.path, 'options.txt'))).toBe(false)
-  // The mod would then leave them out.
+  // The edit also copies the mod's options, as the mod skips them once options.txt exists.
   await modded.service.editGameSetting({ instancePath: modded.path, resourcePacks: ['file/a.zip'] })
   expect(modded.read('options.txt')).toBe('key_key.jump:key.keyboard.j\nresourcePacks:["file/a.zip"]\n')
 })
@@ -188,7 +188,7 @@ test('a game that has replaced its list of servers shares it again at its end, i
     if (meanwhile) await service[meanwhile](path)
     rmSync(join(path, 'servers.dat'))
     writeFileSync(join(path, 'servers.dat'), 'mine and more')
-    // The game has outlived the launcher that started it.
+    // A new service, as after a restart of the launcher during the game.
     await createService().endGame(path, Date.now())
     expect([await service.isLinked(path), readFileSync(getPath('servers.dat'), 'utf8')]).toEqual([isShared, isShared ? 'mine and more' : 'mine'])
   }
@@ -204,7 +204,7 @@ test('a game that has replaced its list of servers shares it again at its end, i
     await service.endGame(path, startTime)
     return readFileSync(getPath('servers.dat'))
   }
-  // Another game has ended since with servers of its own, or before.
+  // Another game has changed the shared list after this game's start, or before it.
   for (const [startTime, shared] of [
     [0, list],
     [Date.now() + 1000, noServers],
@@ -212,7 +212,7 @@ test('a game that has replaced its list of servers shares it again at its end, i
     writeFileSync(getPath('servers.dat'), list)
     expect(await end(startTime)).toEqual(shared)
   }
-  // The game began to share a list of long ago while it ran.
+  // This game began to share the list while it was running. The list itself is older than the game's start.
   writeFileSync(getPath('servers.dat'), list)
   utimesSync(getPath('servers.dat'), 0, 0)
   await service.link(path)

@@ -29,7 +29,7 @@ import { renameChosenPacks } from './renameChosenPacks.ts'
 import { watchFiles } from './watchFiles.ts'
 
 const OPTIONS = 'options.txt'
-/** Some modpacks bring options that a mod puts in place at the first start, unless there are any by then. */
+/** Options from a modpack for one of these mods. The mod copies them to `options.txt` at the first start, unless that file exists. */
 const DEFAULT_OPTIONS = ['yosby', 'yosbr', 'defaultoptions'].map((mod) => `config/${mod}/${OPTIONS}`)
 const SHADER_OPTIONS = 'optionsshaders.txt'
 const IRIS_OPTIONS = 'config/iris.properties'
@@ -37,7 +37,7 @@ const OCULUS_OPTIONS = 'config/oculus.properties'
 const SERVER_PROPERTIES = 'server/server.properties'
 const EULA = 'server/eula.txt'
 
-/** Edits read a file and write it again, so that one must not begin within another. */
+/** Lock for edits of options: each edit reads a file and writes it again, so two at once would lose a change. */
 const getOptionsLock = (instance: string | { instancePath: string }) => `options/${typeof instance === 'string' ? instance : instance.instancePath}`
 
 @ExposeServiceKey(InstanceOptionsServiceKey)
@@ -50,13 +50,13 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     super(app)
   }
 
-  /** Asked right before the game starts. A game without any options would start in English, so it gets the language then. */
+  /** Called right before a launch. A game without options would start in English, so they are created with the system's language. */
   async getGameOptions(instancePath: string): Promise<GameOptions> {
     requireString(instancePath)
-    // What cannot be read is left alone.
+    // An unreadable file counts as existing, so that it is not replaced.
     const text = await readOptions(instancePath).catch(() => ' ')
     if (text) return this.#parse(text)
-    // Options that games are to share are an empty file until the first of them starts. Another one may be writing its own there.
+    // Until the first game with shared options starts, these are an empty file. Append to it, as another game may write at the same time.
     const flag = text === undefined ? 'wx' : 'a'
     await writeFile(join(instancePath, OPTIONS), `lang:${this.#getLanguage()}\n`, { flag }).catch(handleOnlyExists)
     return {}
@@ -66,7 +66,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
   async editGameSetting({ instancePath, ...options }: GameOptions & { instancePath: string }) {
     requireString(instancePath)
     const path = join(instancePath, OPTIONS)
-    // What a modpack brings comes first: it would find options in its place, or replace these.
+    // Wait for a running install: if it brings options, they would be skipped because of this file, or would replace it.
     if (!(await exists(path))) await this.mutex.of(LockKey.instance(instancePath)).waitForUnlock()
     const current = await readOptions(instancePath)
     if (options.lang) options.lang = options.lang.toLowerCase().replace('-', '_')
@@ -145,7 +145,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
   @Lock(getOptionsLock)
   async linkGameOptions(instancePath: string) {
     requireString(instancePath)
-    // The game would write its own options, which it has read at its start, over those of all others.
+    // A running game would overwrite the shared options with those that it has read at its start.
     if (await (await this.app.registry.getIfPresent(LaunchService))?.isParked(instancePath)) {
       throw new AnyError('InstanceInUseError', `The game in ${instancePath} is running. End it first.`)
     }
@@ -185,14 +185,14 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     await this.#show(instancePath, SHADER_OPTIONS)
   }
 
-  /** Pages look at a game while its files still arrive. So nothing is written here. */
+  /** Options for pages. Unlike `getGameOptions`, this never creates the file, as an install may still be running. */
   async #readShownOptions(instancePath: string) {
     const text = await readOptions(instancePath).catch(() => '')
-    // Whoever deletes them begins anew, without packs.
+    // If the user deletes the options, the game starts without resource packs.
     return text === undefined ? { resourcePacks: [] } : getShownOptions(this.#parse(text))
   }
 
-  /** Pages see an edit at once, before its file is read again. */
+  /** State of the instance's options, if a page watches them. Edits update it at once, before the file is read again. */
   #getState(instancePath: string) {
     return this.states.get<GameOptionsState>(getInstanceGameOptionKey(instancePath))
   }
@@ -215,19 +215,19 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
       const packs = typeof value === 'string' ? JSON.parse(value) : value
       if (Array.isArray(packs)) return packs
     } catch {
-      // It is no list either.
+      // Not JSON: reported below, like any other value that is no list.
     }
     this.error(new AnyError('InvalidOptionsResourcePacks', `${value}`))
     return []
   }
 
-  /** With the country in capitals: up to 1.10, the game knows no other spelling. Later ones know both in options without a version. */
+  /** The system's language, such as "pt_BR". Up to 1.10, the country must be in capitals. Later versions also accept that in new options. */
   #getLanguage() {
     return this.app.host.getLocale().replace('-', '_')
   }
 }
 
-/** The game's options, or those that it will start with; nothing when there are none of either. */
+/** Text of `options.txt`, or of the file that a mod will copy there. Undefined if neither exists. */
 async function readOptions(instancePath: string): Promise<string | undefined> {
   for (const file of [OPTIONS, ...DEFAULT_OPTIONS]) {
     const text = await readSmallText(join(instancePath, file))
@@ -241,7 +241,7 @@ async function readIfPresent(instancePath: string, file: string): Promise<string
   return (await readSmallText(join(instancePath, file))) ?? ''
 }
 
-/** Only a missing file counts as empty: one that cannot be read now would lose all its other options. */
+/** Creates the file if it is missing. Rejects if it exists but cannot be read, as its other options would be lost. */
 async function editFile(instancePath: string, file: string, edit: (text: string) => string) {
   await requireFolder(instancePath)
   await replaceFile(join(instancePath, file), edit(await readIfPresent(instancePath, file)))
@@ -250,5 +250,5 @@ async function editFile(instancePath: string, file: string, edit: (text: string)
 const editProperties = (instancePath: string, file: string, values: Record<string, string | undefined>) =>
   editFile(instancePath, file, (text) => setProperties(text, values))
 
-/** These mods also keep whether the player has switched off shaders in the game. */
+/** Iris and Oculus also store whether shaders are enabled. Choosing a pack enables them. */
 const choosePack = (shaderPack: string) => (shaderPack ? { shaderPack, enableShaders: 'true' } : { shaderPack: undefined })

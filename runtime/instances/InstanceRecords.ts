@@ -8,36 +8,36 @@ import { findMoved } from '../files/movedGames.ts'
 import { createSafeIO, type SafeIO } from '../files/safeFile.ts'
 import { createInstanceRecord, INSTANCE_FIELDS } from './createInstanceRecord.ts'
 
-/** The file in each instance folder that holds the settings of the instance. */
+/** Reads and writes `instance.json`, the file with the settings of an instance. */
 export class InstanceRecords {
   readonly #file: SafeIO<Instance>
-  /** The latest write, by the path of the instance. */
+  /** Last write for each instance, by its path. */
   readonly #writes = new Map<string, Promise<void>>()
-  /** Those of them that have not begun yet. */
+  /** Writes that have not started yet, by path. They will include all changes until their start. */
   readonly #waiting = new Map<string, Promise<void>>()
   readonly #closed = new Set<string>()
-  /** Each instance as this launcher last read or wrote it. Where games lie on a shared disk, another one may have written since. */
+  /** Each instance as this launcher last read or wrote it. On a shared disk, another launcher may have changed the file since. */
   readonly #known = new Map<string, Instance>()
 
   constructor(logger: Logger) {
     this.#file = createSafeIO(InstanceSchema, logger)
   }
 
-  /** Fails when the folder has no such file. What has lost its name goes by that of the folder. */
+  /** Rejects if the folder has no `instance.json`. An instance without a name gets the name of its folder. */
   async read(path: string): Promise<Instance> {
     const record = createInstanceRecord(await this.#file.read(join(path, 'instance.json')), path)
     const instance = {
       ...record,
       name: record.name || basename(path),
       java: record.java && (await findMoved(record.java)),
-      // Earlier versions wrote it so.
+      // Earlier versions stored icons as `image://` URLs.
       icon: record.icon.replace(/^image:\/\//, 'http://launcher/image/'),
     }
     this.#known.set(path, structuredClone(instance))
     return instance
   }
 
-  /** Changes that come while the disk is busy go to it together. */
+  /** Saves the current settings of an instance. Changes during a running write are saved together. */
   write(instance: Instance): Promise<void> {
     const { path } = instance
     const waiting = this.#waiting.get(path)
@@ -58,13 +58,13 @@ export class InstanceRecords {
     return write
   }
 
-  /** Waits until everything that was to be written about an instance is on the disk, or about all instances. */
+  /** Waits for all pending writes of one instance, or of all instances. */
   async written(path?: string) {
     await (path ? this.#writes.get(path) : Promise.allSettled(this.#writes.values()))
   }
 
-  /** Writes nothing into the folder while the work goes on: a write would make a folder anew that is being deleted. */
-  async runClosed(path: string, work: () => Promise<void>) {
+  /** Runs `work` and writes nothing to the instance meanwhile: a write could create a folder again that is being deleted. */
+  async runWithoutWriting(path: string, work: () => Promise<void>) {
     this.#closed.add(path)
     try {
       await this.written(path).catch(() => {})
@@ -75,10 +75,10 @@ export class InstanceRecords {
   }
 }
 
-/** What is stored, with the changes that this launcher has made to what it knew. */
+/** Applies only this launcher's own changes to the stored record, as another launcher may have changed other fields. */
 function merge(stored: Instance, known: Instance, now: Instance): Instance {
   const changed = new Set(INSTANCE_FIELDS.filter((name) => !isDeepStrictEqual(now[name], known[name])))
-  // An installed version is chosen for the versions of the game and its loaders.
+  // The installed version belongs to one combination of game and loaders, so both fields change together.
   if (changed.has('runtime') || changed.has('version')) changed.add('runtime').add('version')
   const changes = Object.fromEntries([...changed].map((name) => [name, now[name]]))
   return { ...stored, ...changes, playtime: stored.playtime + now.playtime - known.playtime }

@@ -22,17 +22,17 @@ const SERVERS = 'servers.dat'
 
 @ExposeServiceKey(InstanceServerInfoServiceKey)
 export class InstanceServerInfoService extends AbstractService implements InstanceServerInfoServiceMethods {
-  /** The instances that share the list while they are played. Games outlive the launcher, so it is a file. */
+  /** Paths of the instances that share the list of servers. Stored in a file, as games continue when the launcher ends. */
   readonly #sharingFile = this.getAppDataPath('shared-servers.json')
 
-  // These two are for the main process. They are properties, so that pages cannot call them.
-  /** The game puts a new file in the place of its list whenever the player changes it, and shares nothing from then on. */
+  // `beginGame` and `endGame` are only for the main process. They are properties, so that pages cannot call them.
+  /** Stores whether the instance shares the list: the game replaces the file when the player edits a server, which ends the sharing. */
   readonly beginGame = async (instancePath: string) => this.#remember(instancePath, await this.isLinked(instancePath))
-  /** Lets the instance share what the game has left, unless the player has changed their mind meanwhile. */
+  /** Shares the list again, including the game's changes, unless the user has ended the sharing during the game. */
   readonly endGame = async (instancePath: string, startTime: number) => {
     if (!(await this.#isRemembered(instancePath))) return
     const restore = () => restoreHardLink(this.getPath(SERVERS), join(instancePath, SERVERS), (own) => this.#addNewer(own, startTime))
-    // Several games may end at once.
+    // Several games may end at the same time.
     await this.mutex.of('shared-servers').runExclusive(restore)
   }
 
@@ -59,7 +59,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
       if (all) await replaceContent(shared, all)
       await hardLinkFiles(shared, own)
     })
-    // A game that runs already has read its own list, and knows nothing of this one.
+    // A running game does not know the shared servers. The new time tells `endGame` to add them to the game's list.
     await utimes(shared, new Date(), new Date())
     await this.#remember(instancePath, true)
   }
@@ -70,19 +70,19 @@ export class InstanceServerInfoService extends AbstractService implements Instan
     await unHardLinkFiles(this.getPath(SERVERS), join(instancePath, SERVERS))
   }
 
-  /** Pages ask the state of single servers; the list itself only the game reads. */
+  /** Pages only need the status of single servers. Only the game reads the list itself, so its file is not watched. */
   async watch(instancePath: string) {
     requireString(instancePath)
     return this.states.registerOrGet<ServerInfoState>(getServerInfoKey(instancePath), async () => [new ServerInfoState()])
   }
 
-  /** The game does not know what others have brought since it started. */
+  /** Adds the servers that the shared list has got since this game started, as the game does not know them. */
   async #addNewer(own: Buffer, startTime: number): Promise<Buffer> {
     const shared = this.getPath(SERVERS)
     try {
       return (await stat(shared)).mtimeMs > startTime ? joinServerLists(own, await readFile(shared)) : own
     } catch {
-      // There is none, or one of the two cannot be read.
+      // There is no shared list, or one of the two lists is damaged.
       return own
     }
   }
@@ -105,7 +105,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   }
 }
 
-/** The servers of both lists; nothing when there is only one, or one cannot be read. */
+/** Servers of both lists. Undefined if one of them is missing or damaged. */
 async function joinFiles(shared: string, own: string): Promise<Buffer | undefined> {
   try {
     return joinServerLists(await readFile(shared), await readFile(own))

@@ -42,7 +42,7 @@ beforeEach(() => {
   root = createTestFolder()
 })
 
-/** The launcher, started on what is in the folder. */
+/** Starts the launcher with the files in `root`. */
 async function start() {
   testApp = createTestApp()
   const { app } = testApp
@@ -80,7 +80,7 @@ test('what is created and edited is there at the next start, every field of it',
 
   const edit = { preExecuteCommand: 'b', env: {}, server: { host: 'mc.example' }, tags: ['u'] }
   await service.editInstance({ instancePath: path, ...edit, maxMemory: undefined, runtime: { minecraft: '1.20.1' } })
-  // The end of the launcher waits for what nobody else does.
+  // The test does not await this write, so the launcher has to finish it before it ends.
   service.state.instanceEdit({ path, playtime: 7 })
   await Promise.all(testApp.disposers.map((dispose) => dispose()))
   const { all } = (await start()).state
@@ -118,7 +118,7 @@ test('every new instance gets a folder of its own, which any name can give', asy
   expect(paths.slice(3)).toEqual(['a_b', '_.._up', 'CON_', '_hidden', '_', '\u00cele'].map((name) => managed(name)))
   expect(getNames(await start()).sort()).toEqual(names.map((name, index) => [name, paths[index]]).sort())
 
-  // On the disk to which the games move one day, both may be the same folder.
+  // The instances may later move to a disk that ignores case, where both names are one folder.
   expect(await create('pack')).toBe(managed('pack3'))
   await expect(create(' ')).rejects.toThrow('payload.name should not be empty!')
   await expect(service.createInstance({ name: 'Other', path: paths[0] })).rejects.toThrow('already an instance')
@@ -161,7 +161,7 @@ test('the start finds the instances of all folders, whatever state their files a
   expect(service.state.all[managed('old')]).toMatchObject({ playtime: 0, runtime: { minecraft: '' }, maxMemory: 100, icon: 'http://launcher/image/0123' })
   const [copy] = readdirSync(managed('broken')).filter((name) => name !== 'instance.json')
   expect(readFileSync(managed('broken', copy!), 'utf8')).toBe('{ "name": "Bro')
-  // A disk that is away comes back.
+  // An instance on a missing disk stays in the list, as the disk may be connected again.
   expect(read(join(root, 'data/instances.json'))).toEqual({ selectedInstance: 'x', instances: [outside, join(root, 'gone')] })
 })
 
@@ -173,7 +173,7 @@ test('instances from outside come and go without their folders', async () => {
   expect(await service.validateInstancePath(outside)).toBeUndefined()
   expect(getNames(await start())).toEqual([['Outside', outside]])
 
-  // What was fetched goes, but not what a crash has cut off while it took its place: that holds files of the player's.
+  // Downloaded files are deleted, but not those of an interrupted move, which include files of the user.
   const [fetched, moving] = ['fetched', 'moving'].map((id) => join(root, `.outside-install-${id}`)) as [string, string]
   write(join(fetched, 'new/mods/a.jar'))
   write(join(moving, 'moves.json'), { removed: [], added: [] })
@@ -194,7 +194,7 @@ test('a copy has the files of the original, but not its links, and shares only w
   write(join(source, 'mods/a.jar'))
   write(join(source, 'mods/.index/a.toml'))
   write(join(source, 'resourcepacks/open/pack.mcmeta'))
-  // The second one is what the player has set in the first.
+  // The second file holds the user's settings for the first one, a shader pack.
   for (const name of ['Rays.zip', 'Rays.zip.txt']) write(join(source, 'shaderpacks', name))
   if (canLink) symlinkSync(root, join(source, 'link'))
   await service.editInstance({ instancePath: source, vmOptions: [] })
@@ -232,7 +232,7 @@ test.runIf(canLink)('the server of a copy runs the world of the copy', async () 
   const next = await service.duplicateInstance(source)
   expect([existsSync(join(next, 'server/world/level.dat')), lstatSync(join(next, 'server/world')).isSymbolicLink()]).toEqual([true, false])
 
-  // The same in the file manager.
+  // The link is also corrected after the instance was renamed in a file manager.
   renameSync(source, managed('Renamed'))
   await start()
   expect([getWorld(managed('Renamed')), getWorld(copy)]).toEqual([join(managed('Renamed'), 'saves/World'), join(copy, 'saves/World')])
@@ -307,7 +307,7 @@ test('folders that the player renames, deletes or brings back in the file manage
   await vi.waitFor(() => expect(getNames(service)).toContainEqual(slow), 10_000)
   expect(getNames(await start()).sort()).toEqual([copy, ['First', managed('Other')], ['Second', managed('Second')], slow])
 
-  // Also when the game does not have the name of its folder, while the launcher runs or not.
+  // A copy also gets the name of its folder if its original has been renamed in the launcher.
   await service.editInstance({ instancePath: managed('Second'), name: 'Renamed' })
   cpSync(managed('Second'), managed('Second (copy)'), { recursive: true })
   expect(getNames(await start())).toEqual(

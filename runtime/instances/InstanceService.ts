@@ -39,16 +39,16 @@ import { createNewRecord } from './createInstanceRecord.ts'
 import { getInstanceChanges } from './instanceChanges.ts'
 import { InstanceFolders } from './InstanceFolders.ts'
 import { InstanceRecords } from './InstanceRecords.ts'
-import { copyServerWorld, leadServerHome } from './saves/serverWorld.ts'
+import { copyServerWorld, repairServerWorldLink } from './saves/serverWorld.ts'
 
-/** How soon a folder without an instance is looked at again, in milliseconds. Each further look waits twice as long. */
+/** Delay before a folder without an instance is checked again, in ms. It doubles with each check. */
 const FIRST_DELAY = 1000
 
-/** `instances.json`. */
+/** Content of `instances.json`. */
 interface InstanceList {
-  /** Nothing reads this any more, but files that have it keep it. */
+  /** No longer used, but kept in files that contain it. */
   selectedInstance: string
-  /** The instances outside of the launcher's own folder, also those whose disk is away. */
+  /** Paths of the instances outside the launcher's own folder, even if their disk is not connected. */
   instances: string[]
 }
 
@@ -61,8 +61,8 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   readonly #removeHandlers = new Map<string, WeakRef<() => unknown>[]>()
   #endWatch = () => {}
 
-  // These two are for the main process. They are properties, so that pages cannot call them.
-  /** Takes the instance of a folder into the list. Answers whether there is one. */
+  // These functions are only for the main process. They are properties, so that pages cannot call them.
+  /** Adds the instance in a folder to the list. Returns whether there is one. */
   readonly loadInstance = async (path: string): Promise<boolean> => {
     requireString(path)
     const folder = this.#folders.getPathUnder(path.trim())
@@ -74,12 +74,12 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     return true
   }
 
-  /** Adds what must stop before the instance's folder can be deleted. It is forgotten when the caller lets go of it. */
+  /** Registers a function that stops work in the instance's folder before it is deleted. The caller has to keep a reference to it. */
   readonly registerRemoveHandler = (path: string, handler: () => unknown) => {
     this.#removeHandlers.set(path, [...(this.#removeHandlers.get(path) ?? []), new WeakRef(handler)])
   }
 
-  /** Makes an instance that appears with all its files, or not at all. */
+  /** Creates an instance that appears only when all its files are complete. */
   readonly createFilledInstance = async (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => {
     await this.initialize()
     let instance!: Instance
@@ -87,7 +87,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       options.name.trim(),
       this.state.instances.map((each) => each.name),
     )
-    // It may lie in the folder of another launcher, which is deleted once its games are here.
+    // Store a copy of the icon: it may be in the folder of another launcher, which the user deletes after the import.
     const icon = options.icon && (await this.#keepIcon(options.icon).catch(() => ''))
     await this.#folders.createWhole(name, fill, async (folder, path) => {
       instance = await this.#write(createNewRecord({ ...options, name, icon }, path), folder)
@@ -143,7 +143,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const instance = this.#find(path)
     if (!instance) return
-    // Nothing in the launcher could end it any more.
+    // Without the instance, the user could no longer end its game or server in the launcher.
     if (await this.#isParked(path)) {
       throw new AnyError('InstanceInUseError', `The game or a server of ${instance.name} is running. End it first.`)
     }
@@ -169,7 +169,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
       return this.error(new AnyError('InstanceNotFoundError', `Fail to find ${path}. Existed: ${known}.`))
     }
     const changes = getInstanceChanges(instance, options)
-    // The names, not the folders: those keep the first name of their instance.
+    // Compare names, not folders: a folder keeps the first name of its instance.
     if (changes.name && this.state.instances.some((each) => each !== instance && each.name === changes.name)) {
       this.error(new AnyError('InstanceNameDuplicatedError', `Another instance is named ${changes.name}`))
       delete changes.name
@@ -212,17 +212,17 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#list = { ...list, instances: await Promise.all(list.instances.map(findMoved)) }
     const managed = await this.#folders.list()
     const external = this.#getListed().filter((path) => !managed.some((own) => isSamePath(own, path)))
-    // Nobody waits for this.
+    // Not awaited, as it may take long.
     for (const path of await this.#folders.listUnfinished()) removeFolder(path).catch(this.error)
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
     const read = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
     const instances = read.filter((instance) => instance !== undefined)
-    // File managers add something to the name of a copied folder.
+    // Longer paths first, as file managers append something to the name of a copied folder.
     const copiesFirst = instances.toSorted((a, b) => b.path.length - a.path.length)
     for (const instance of copiesFirst) await this.#nameCopy(instance, instances)
     for (const instance of instances) this.state.instanceAdd(instance)
     await this.#folders.removeEmpty(managed.filter((path) => !this.#find(path)))
-    // A full disk must not keep the games from the player.
+    // The instances must also load when the disk is full.
     await this.#saveList().catch(this.error)
 
     this.state.subscribe('instanceEdit', ({ path }) => {
@@ -231,7 +231,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     })
     this.#watch()
     this.app.registryDisposer(() => this.#endWatch())
-    // The watcher ends when their disk goes away, and what has changed there until it is back is told by nobody.
+    // The watcher ends when the instances' disk is disconnected, and misses all changes until the disk is back.
     void this.app.registry.get(kSettings).then((settings) =>
       settings.subscribe('invalidGameDataPathSet', (problem) => {
         if (!problem) this.#lookAgain().catch(this.error)
@@ -244,7 +244,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     try {
       this.#endWatch = this.#folders.watch((path) => this.#follow(path).catch(this.error), this.error)
     } catch (error) {
-      // Systems limit how much is watched. What changes is seen at the next start.
+      // Systems limit the number of watched folders. Without a watcher, changes are found at the next start.
       this.warn('Fail to watch the instances', error)
     }
   }
@@ -255,19 +255,19 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     for (const path of new Set([...known, ...(await this.#folders.list())])) await this.#follow(path)
   }
 
-  /** Players rename, delete and bring back the folders of games in their file manager, too. */
+  /** Updates the list after the user has renamed, deleted or restored an instance's folder in a file manager. */
   async #follow(path: string, delay = FIRST_DELAY) {
-    // The launcher's own deletion may still fail, and put the folder back.
+    // Wait until the launcher has deleted the instance. If that fails, the folder is back.
     await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(async () => {
       const isThere = await this.#folders.has(path)
       const instance = this.#findAt(path)
       if (isThere && !instance) {
-        // One that is still being copied would be taken for damaged. That can take minutes.
+        // An incomplete copy would be taken for a damaged instance. Copying may take minutes.
         const isWhole = !!(await tryReadJson(join(path, 'instance.json')))
         if (isWhole) await this.loadInstance(path)
         else setTimeout(() => this.#follow(path, 2 * delay).catch(this.error), delay).unref()
       } else if (!isThere && instance) {
-        // Its folder may only have another name. The game that runs can be ended by this one.
+        // The folder may only have been renamed. Keep the instance during a game, as the user ends the game through it.
         if (await this.#isParked(path)) {
           const launchService = await this.app.registry.get(LaunchService)
           return void launchService.once('minecraft-exit', () => this.#follow(path).catch(this.error))
@@ -315,7 +315,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     return this.state.instances.find((instance) => instance.path === path)
   }
 
-  /** For a path that does not come from the list: a folder must not become two instances, however it is written. */
+  /** For paths from outside the list. Compares like the disk, so that two spellings of one folder never become two instances. */
   #findAt(path: string): Instance | undefined {
     return this.#find(path) ?? this.state.instances.find((instance) => isSamePath(instance.path, path))
   }
@@ -326,10 +326,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   async #read(path: string): Promise<Instance | undefined> {
     try {
-      // One that has lost its version stays without: another could ruin its worlds. The player chooses it anew.
+      // An instance that has lost its game version gets no default: a wrong version could damage its worlds. The user has to choose one.
       const instance = await this.#records.read(path)
       this.log(`Loaded instance ${path}`)
-      await leadServerHome(path).catch(this.error)
+      await repairServerWorldLink(path).catch(this.error)
       return instance
     } catch (error) {
       this.warn(`Cannot load instance json ${path}`, error)
@@ -339,20 +339,20 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   }
 
   /**
-   * Who copies a game in the file manager gets a second one of its name. That goes by its folder, as the launcher's own copies do.
-   * It keeps that name, also when the original is renamed or deleted later.
+   * A copy from a file manager has the same name as its original. It gets the name of its folder instead, and keeps that even if
+   * the original is renamed or deleted later.
    */
   async #nameCopy(copy: Instance, all: readonly Instance[]) {
     const { name, creationDate } = copy
     if (!creationDate || hasOwnFolder(copy)) return
     const original = all.find((each) => each !== copy && each.name === name && each.creationDate === creationDate)
-    // After a new name for its folder, the game may still be known by the old one.
+    // If the old path is gone, this is no copy: the instance's folder was renamed, and the list still has the old path.
     if (!original || !(await exists(original.path))) return
     copy.name = basename(copy.path)
     await this.#records.write(copy).catch(this.error)
   }
 
-  /** What the original has in common with all games, the copy has too. */
+  /** Shares options and servers with the other instances if the original does. */
   async #shareFiles(path: string, copy: string) {
     for (const name of ['options.txt', 'servers.dat']) {
       const shared = this.getPath(name)
@@ -360,7 +360,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     }
   }
 
-  /** The copy has the number of its folder, and all signs of the name that folders cannot have. A game with a new name may have left its folder without a number. */
+  /** Original name with the number of the copy's folder. After a rename there may be no number, so the name is made unique. */
   #nameDuplicate({ name, path }: Instance, copy: string): string {
     const original = name || basename(path)
     const number = basename(copy).slice(toGameFileName(original).length)
@@ -370,7 +370,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     )
   }
 
-  /** @param folder where the instance is made, if it is moved to its path later */
+  /** @param folder temporary folder, if the instance is moved to its path later */
   async #write(record: Instance, folder = record.path): Promise<Instance> {
     const now = Date.now()
     const instance = { ...record, creationDate: now, lastAccessDate: now }
@@ -390,22 +390,22 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   async #deleteFolder(instance: Instance) {
     const { path } = instance
-    // What waits for its turn in this folder must not find it gone.
+    // Cancel work that waits for this folder, as it will not exist any more.
     this.mutex.of(LockKey.instance(path)).cancel()
     try {
-      // Nobody is to play it while its gigabytes go.
+      // Remove the instance from the list before its files are deleted, so that it cannot be launched meanwhile.
       const remove = () => this.#folders.delete(path, () => this.state.instanceRemove(path))
-      await this.#records.runClosed(path, () => this.#drop(path, remove))
+      await this.#records.runWithoutWriting(path, () => this.#drop(path, remove))
     } catch (cause) {
       if (!this.#find(path)) this.state.instanceAdd(instance)
-      // Perhaps its record has gone already. Without one, nobody would find the rest at the next start.
+      // The record may be deleted already. Without it, the next start would not find the remaining files.
       await this.#records.write(instance).catch(this.error)
       const { code } = cause as NodeJS.ErrnoException
       throw new InternalError('InstanceDeleteError', `Fail to delete ${path}`, { cause }, { code })
     }
   }
 
-  /** Takes an instance out of the list once nothing works in its folder any more. */
+  /** Removes an instance from the list, after all work in its folder has stopped. */
   async #drop(path: string, remove = async () => this.state.instanceRemove(path)) {
     const handlers = this.#removeHandlers.get(path) ?? []
     this.#removeHandlers.delete(path)
@@ -413,7 +413,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.states.runUnwatched(path, remove)
   }
 
-  /** An icon may still be the address of a file. */
+  /** If the icon is the URL of a local file, stores a copy and returns the URL of that. */
   async #keepIcon(icon: string): Promise<string> {
     const url = tryParseUrl(icon)
     const file = url?.host === 'launcher' && url.pathname === '/media' && url.searchParams.get('path')
@@ -429,7 +429,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     return this.#list.instances.map((path) => this.#folders.getPathUnder(path.trim()))
   }
 
-  /** Remembers the instances outside of the launcher's own folder, if there is a change. */
+  /** Saves the paths of instances outside the launcher's own folder, if they have changed. */
   async #saveList(removed?: string) {
     const paths = new Set([...this.#getListed(), ...this.state.instances.map(({ path }) => path)])
     const instances = [...paths].filter((path) => path !== removed && !this.#folders.isUnderManaged(path))
@@ -439,11 +439,11 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   }
 }
 
-/** Whether the launcher made the folder for this name, with a number if another game had it already. */
+/** Whether the folder has the instance's name, with or without a number. */
 function hasOwnFolder({ path, name }: Instance): boolean {
   const [folder, wanted] = [basename(path), toGameFileName(name)]
   return folder.startsWith(wanted) && /^\d*$/.test(folder.slice(wanted.length))
 }
 
-/** For the log, where the passwords that some players give to their games have no place. */
+/** For the log. Environment variables and the command are left out, as they may contain passwords. */
 const describe = (fields: object) => JSON.stringify({ ...fields, env: undefined, preExecuteCommand: undefined }, undefined, 2)

@@ -16,7 +16,7 @@ import { LaunchService } from '../game/launch/LaunchService.ts'
 import { MinecraftFolder } from '../game/versions/MinecraftFolder.ts'
 import { InstanceService } from './InstanceService.ts'
 
-/** The game's own pack, which is its jar. */
+/** Name of the game's own resource pack, which is the game's jar. */
 const VANILLA = 'vanilla'
 const BLOCK_STATES = 'assets/minecraft/blockstates'
 const PREVIEW_LOCK = 'resourcepack-preview'
@@ -26,7 +26,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
   readonly #stack = new ResourcePackStack()
   #models = new ModelLoader(this.#stack)
   #blockStates?: { gameVersion: string; list: BlockStates[] }
-  /** Whether block states have been read since the last game started. */
+  /** Whether block states have been read since the last launch. */
   #active = false
 
   constructor(
@@ -36,7 +36,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
     @Inject(LaunchService) launch: LaunchService,
   ) {
     super(app)
-    // The game needs the memory, and on Windows nobody could change the files.
+    // Close the packs at a launch: the game needs the memory, and on Windows, open files cannot be changed.
     launch.on('minecraft-start', () => this.mutex.of(PREVIEW_LOCK).runExclusive(() => this.#reset()))
   }
 
@@ -126,7 +126,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
       pack.fs.close()
       throw error
     }
-    // What it read so far may look different in the new pack.
+    // Models that were loaded before may look different with the new pack.
     this.#models = new ModelLoader(this.#stack)
   }
 

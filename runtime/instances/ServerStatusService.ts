@@ -42,7 +42,7 @@ export class ServerStatusService extends AbstractService implements ServerStatus
   }
 }
 
-/** The key of the message that tells players why there is no status. */
+/** Key of the text that tells the user why the status is missing. */
 function getFailureMessage(error: unknown): string {
   const isLate = isSystemError(error, 'ETIMEOUT') || (error as Error).message === 'Connection timeout.'
   if (isLate) return 'serverStatus.timeout'

@@ -9,18 +9,18 @@ import { runWithLimit } from '../files/runWithLimit.ts'
 import { keepCopy } from './install/keepCopy.ts'
 import { isUnfinishedWorld, SESSION_LOCK } from './saves/SaveFolder.ts'
 
-/** The archives in these are large, and only ever replaced as a whole: two instances can have the same ones. */
+/** Archives in these folders are large and never changed in place, so two instances can share them. */
 const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 
 /**
- * Gives a new instance what lies in the folder of another one, but neither its record nor its symbolic links. Fails, once
- * nothing is being copied any more, when there is no room for all of it.
- * @param next is called before each file, and ends the copy by failing
- * @returns the paths that could not be copied
+ * Copies the files of an instance to a new one, except its record and symbolic links. If the disk is full, rejects after all
+ * running copies have ended.
+ * @param next called before each file. The copy ends if it rejects
+ * @returns paths that could not be copied
  */
 export async function copyInstanceFiles(source: string, target: string, next: () => Promise<void>): Promise<string[]> {
   const failures: string[] = []
-  /** Why nothing more is copied. */
+  /** Error that ends the whole copy. */
   let end: unknown
   const take = async <Result>(path: string, work: () => Promise<Result>) => {
     await next().catch((error) => (end ??= error))
@@ -36,10 +36,10 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
   const copyFolder = (from: string, to: string, except: string[] = []) =>
     runWithLimit([{ path: from, copy: to, isFolder: true }], ({ path, copy, isFolder }) =>
       take(path, async () => {
-        // Where the disk can do it, the copy takes no room until one of the two changes.
+        // On disks that support it, both files share their disk space until one of them changes.
         if (!isFolder) return copyFile(path, copy, constants.COPYFILE_FICLONE)
         await makeFolder(copy)
-        // Windows lets nobody read the lock of a world that is being played.
+        // On Windows, the lock of a world that is being played cannot be read.
         const leftOut = [SESSION_LOCK, ...(path === from ? except : [])]
         const isLeftOut = (name: string) => isUnfinishedWorld(name) || leftOut.some((each) => isSamePath(each, name))
         const entries = (await readdir(path, { withFileTypes: true })).filter(({ name }) => !isLeftOut(name))
@@ -58,10 +58,10 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
 
   async function shareFolder(from: string, to: string) {
     const stats = await lstat(from).catch(handleOnlyNotFound)
-    // Packs behind a link already belong to every instance.
+    // Every instance already has the packs behind a link.
     if (!stats || (stats.isSymbolicLink() && basename(from) !== 'mods')) return
     await makeFolder(to)
-    // One after another: a link that waits behind many copies would count as one that the disk cannot make.
+    // One at a time: a link that waits for many copies would exceed its timeout, and be replaced by a copy.
     for (const name of await readdir(from)) {
       await take(join(from, name), async () => {
         const [path, copy] = [await realpath(join(from, name)), join(to, name)]

@@ -1,14 +1,14 @@
 import { createTemplate, type Instance, type InstanceData, type RuntimeVersions } from '#shared/instances/Instance'
 import { InstanceSchema } from '#shared/schemas/instance'
 
-/** The fields of an instance's file: some are not in a new record, such as the command to run before the game. */
+/** All fields of `instance.json`, including those that a new record lacks, such as the command to run before the game. */
 export const INSTANCE_FIELDS = Object.keys(InstanceSchema.properties as object) as (keyof InstanceData)[]
 
 type InstanceSource = Partial<Omit<Instance, 'runtime'>> & { runtime?: Partial<RuntimeVersions> }
 
 /**
- * Makes a whole record of an instance. A field is taken over when its value is of the same kind as the default one: the
- * source may come from a page, or from a file that somebody has edited.
+ * Creates a complete record of an instance. Values of a wrong type are replaced by defaults, as the source may be a page, or a
+ * file that was edited by hand.
  */
 export function createInstanceRecord(source: InstanceSource, path: string): Instance {
   const template = createTemplate()
@@ -23,10 +23,9 @@ export function createInstanceRecord(source: InstanceSource, path: string): Inst
   return { ...record, name: record.name.trim() }
 }
 
-/** Makes the record of an instance that was not there before. */
 export function createNewRecord(source: InstanceSource, path: string): Instance {
   const record = createInstanceRecord(source, path)
-  // Forms and other launchers leave these empty for "as everywhere"; in a record, that would mean no memory and no arguments.
+  // Forms and other launchers leave these empty to use the defaults. In a record, that would mean no memory and no arguments.
   for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
   for (const key of ['vmOptions', 'mcOptions'] as const) if (!record[key]?.length) record[key] = undefined
   return record

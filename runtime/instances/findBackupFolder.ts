@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { toFileName } from '#shared/util/fileNames'
 import { isTaken } from '../files/presence.ts'
 
-/** Where the player's files go that make room for others. Nothing lies there yet. */
+/** Path of a new backup folder, for user files that are about to be replaced. The folder does not exist yet. */
 export async function findBackupFolder(instancePath: string, now = new Date()): Promise<string> {
   const backups = join(instancePath, '.backups')
   const name = toFileName(now.toLocaleString(), '-')

@@ -2,16 +2,16 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { maskTokens } from './maskTokens.ts'
 
-/** Whether a file of a game is what it writes about itself, or what Java writes when it crashes. */
+/** Whether a path is that of a log or crash report, of the game or of Java. */
 export const isLog = (path: string) => /\.log$|^crash-reports\/.*\.txt$/i.test(path)
 
-/** In bytes. Games write their tokens down at their start. */
+/** Part of a log in which access tokens are masked, in bytes. Games only log them at their start. */
 export const LOG_START = 4 * 1024 * 1024
 
-/** The start of a log without the player's sign-in. Whatever the encoding is, all else stays as it was. */
+/** Masks access tokens in the first part of a log. As Latin-1, all other bytes stay the same in any encoding. */
 export const hideTokens = (start: Buffer) => Buffer.from(maskTokens(start.toString('latin1'), true), 'latin1')
 
-/** Reads a log as others may have it. */
+/** Reads a log without access tokens, for other people. */
 export async function* readLog(path: string): AsyncGenerator<Buffer> {
   let isStart = true
   for await (const bytes of createReadStream(path, { highWaterMark: LOG_START })) {
@@ -20,7 +20,7 @@ export async function* readLog(path: string): AsyncGenerator<Buffer> {
   }
 }
 
-/** The SHA-1 of a log as others get it. */
+/** SHA-1 of a log without access tokens. */
 export async function hashLog(path: string): Promise<string> {
   const hash = createHash('sha1')
   for await (const bytes of readLog(path)) hash.update(bytes)

@@ -3,7 +3,7 @@ import { setOptionLines } from './optionLines.ts'
 
 const PACK_LISTS = ['resourcePacks', 'incompatibleResourcePacks']
 
-/** Reads `options.txt`: a name and a value on each line, with nothing that tells of which kind the value is. */
+/** Parses `options.txt`: a name and a value on each line. The type of a value can only be guessed from its text. */
 export function parseGameOptions(text: string): GameOptions {
   const options: GameOptions = {}
   for (const line of text.split('\n')) {
@@ -14,8 +14,8 @@ export function parseGameOptions(text: string): GameOptions {
 }
 
 /**
- * Changes options in the text of `options.txt`. The game writes all that it knows, so an option that is missing there
- * belongs to another version of it and is left out; unless there are none yet. All versions know the lists of packs.
+ * Changes options in the text of `options.txt`. The game writes all options that it knows, so a missing one belongs to another
+ * version and is skipped. Only the lists of packs are always added, and all options if there are none yet.
  */
 export function setGameOptions(text: string, options: GameOptions): { text: string; changes: GameOptions } {
   const current = parseGameOptions(text)
@@ -29,7 +29,7 @@ export function setGameOptions(text: string, options: GameOptions): { text: stri
   return { changes, text: setOptionLines(text, ':', Object.fromEntries(values)) }
 }
 
-/** Puts packs into the places of others, by the names of their files. */
+/** Replaces packs in the lists of `options.txt`. `names` holds the new file name for each old one. */
 export function renamePacks(text: string, names: ReadonlyMap<string, string>): string {
   const current = parseGameOptions(text)
   const rename = (pack: string) => {
@@ -50,13 +50,13 @@ function parseValue(text: string): unknown {
   return text
 }
 
-/** Current versions of the game write JSON, with names such as "Bob\u0027s pack.zip"; old ones left out the quotes. */
+/** Current versions of the game write JSON, with names such as "Bob\u0027s pack.zip". Old ones write no quotes. */
 function parseList(text: string): string[] {
   try {
     const list = JSON.parse(text)
     if (list.every((item: unknown) => typeof item === 'string')) return list
   } catch {
-    // Then it is of the old kind.
+    // Not JSON, so the names have no quotes.
   }
   const items = ['']
   let isQuoted = false

@@ -6,7 +6,7 @@ import { INSTANCE_FIELDS } from './createInstanceRecord.ts'
 
 export type InstanceChanges = Omit<InstanceEdit, 'path'>
 
-/** What an edit changes about an instance. Objects and lists are compared by what they hold: pages send copies. */
+/** Returns the fields that an edit changes. Objects and lists are compared by value, as pages send copies. */
 export function getInstanceChanges(instance: Instance, options: EditInstanceOptions): InstanceChanges {
   const wanted: InstanceChanges = { ...options }
   for (const name of ['minMemory', 'maxMemory'] as const) {
@@ -20,7 +20,7 @@ export function getInstanceChanges(instance: Instance, options: EditInstanceOpti
   const runtime = getRuntimeChange(instance.runtime, options.runtime ?? {})
   if (runtime) {
     changes.runtime = runtime
-    // The installed version was chosen for the old ones.
+    // The installed version belongs to the old combination of game and loaders.
     if (instance.version && !options.version) changes.version = ''
   }
   return changes
@@ -32,7 +32,7 @@ function toMemory(name: string, megabytes: unknown): number | undefined {
   throw new TypeError(`Invalid Argument: Expect ${name} to be number or undefined! Got ${typeof megabytes}.`)
 }
 
-/** All versions that were given, if one is new: another game version takes the loaders away that are not given with it. */
+/** Returns all given versions if one of them is new. If the game's version changes, loaders that are not given are removed. */
 function getRuntimeChange(runtime: RuntimeVersions, given: Partial<RuntimeVersions>): Partial<RuntimeVersions> | undefined {
   const names = Object.keys(given) as (keyof RuntimeVersions)[]
   if (names.every((name) => (given[name] || '') === (runtime[name] || ''))) return undefined

@@ -1,7 +1,6 @@
 /**
- * Changes options in a text that has a name and a value on each line. Every other line stays as it is, and what is new
- * comes at the end.
- * @param values for each name the text of its value, or nothing to remove its line
+ * Changes options in a text with a name and a value on each line. Other lines are kept, and new options are appended.
+ * @param values new text of each value. Undefined removes the line
  */
 export function setOptionLines(text: string, separator: ':' | '=', values: Record<string, string | undefined>): string {
   const added = new Map(Object.entries(values))

@@ -9,13 +9,13 @@ import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { exists } from '../files/presence.ts'
 import { InstanceService } from './InstanceService.ts'
 
-/** Keeps the pictures that games have from a market: without a network, all modpacks would look the same. */
+/** Stores icons that instances have from a market. Offline, all modpacks would otherwise look the same. */
 export async function pluginInstancePictures(app: LauncherApp) {
-  // Asked for by each request, it would keep them all waiting until the player has chosen a folder for the games.
+  // Not requested in the handler: all requests would then wait until the user has chosen a folder for the games.
   const { state } = await app.registry.get(InstanceService)
   app.protocol.registerHandler('https', async ({ request, response }) => {
     const { href } = request.url
-    // Pages ask for hundreds of pictures, and few games have theirs from there.
+    // Skip all other images quickly, as pages load hundreds of them.
     if (!state.instances.some(({ icon }) => icon.startsWith('https:') && tryParseUrl(icon)?.href === href)) return
     const images = await app.registry.get(ImageStorage)
     const path = images.getPath(createHash('sha1').update(href).digest('hex'))

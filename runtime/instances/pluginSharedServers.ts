@@ -2,7 +2,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { InstanceServerInfoService } from './InstanceServerInfoService.ts'
 
-/** Keeps the list of servers shared while games run, also those that end without a launcher. */
+/** Shares the list of servers again after each game, even if the game ends while the launcher is not running. */
 export async function pluginSharedServers(app: LauncherApp) {
   const { error } = app.getLogger('SharedServers')
   const launchService = await app.registry.get(LaunchService)

@@ -3,7 +3,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { InstanceService } from './InstanceService.ts'
 
-/** Remembers when each instance was last played, and for how long in all. A server runs on while nobody plays. */
+/** Stores when each instance was last played, and its total play time. Servers do not count, as they also run without players. */
 export async function pluginUserPlaytime(app: LauncherApp) {
   const { error } = app.getLogger('UserPlaytime')
   const launchService = await app.registry.get(LaunchService)

@@ -1,6 +1,6 @@
 import { setOptionLines } from './optionLines.ts'
 
-/** Reads a file that a Java program wrote: a name, "=" and a value on each line, with some characters escaped. */
+/** Parses a Java properties file: a name, "=" and a value on each line, with some characters escaped. */
 export function parseProperties(text: string): Record<string, string> {
   const lines = text.split('\n').filter((line) => line.includes('=') && !/^\s*[#!]/.test(line))
   return Object.fromEntries(
@@ -11,7 +11,7 @@ export function parseProperties(text: string): Record<string, string> {
   )
 }
 
-/** Changes properties in the text of such a file, and leaves all else in it. Those without a value are removed. */
+/** Changes properties in the text of such a file, and keeps all other lines. Undefined removes a property. */
 export function setProperties(text: string, values: Record<string, string | undefined>): string {
   const escaped = Object.entries(values).map(([name, value]) => [name, value === undefined ? undefined : escapeValue(value)])
   return setOptionLines(text, '=', Object.fromEntries(escaped))
@@ -25,7 +25,7 @@ function unescapeValue(value: string): string {
   )
 }
 
-/** Some Java programs read these files as Latin-1, so that other characters must be written by their numbers. */
+/** Escapes all characters except ASCII, as some Java programs read properties files as Latin-1. */
 function escapeValue(value: string): string {
   return value.replace(/\\|[^\x20-\x7e]/g, (character) => (character === '\\' ? '\\\\' : `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`))
 }

@@ -6,12 +6,12 @@ import { constants, createGunzip } from 'node:zlib'
 import type { EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
 import { maskTokens } from './maskTokens.ts'
 
-/** About 20,000 lines. Mods can fill logs of gigabytes, which would hold up every window on their way to one. */
+/** Maximum size of a log for pages, in bytes: about 20,000 lines. Mods can write gigabytes, which would block every window. */
 const MAX_SIZE = 2 * 1024 * 1024
 
 /**
- * Reads a log in whatever encoding it has, without the token that the game was started with. A longer one lacks its middle: at
- * its beginning a game lists its mods, and the end tells how the game ended.
+ * Reads a log in any encoding, without access tokens. A long log lacks its middle: the list of mods is at its beginning, and the
+ * reason of a crash at its end.
  */
 export async function readLog(path: string, worker: EncodingWorker, maxSize = MAX_SIZE): Promise<string> {
   return maskTokens(await readText(path, worker, maxSize))
@@ -22,7 +22,7 @@ async function readText(path: string, worker: EncodingWorker, maxSize: number): 
   const encoding = await worker.guessEncodingByBuffer(end ? Buffer.concat([start, end]) : start).catch(() => null)
   if (!end) return worker.decode(start, encoding)
   const [first, last] = await Promise.all([start, end].map((bytes) => worker.decode(bytes, encoding)))
-  // Whole lines only: a cut may even divide a letter.
+  // Only whole lines, as the cut may be in the middle of a character.
   return `${first.slice(0, first.lastIndexOf('\n') + 1)}[…]\n${last.slice(last.indexOf('\n') + 1)}`
 }
 
@@ -62,7 +62,7 @@ async function readPackedEnds(path: string, maxSize: number): Promise<[Buffer, B
     }
   }
 
-  // A game that was killed leaves a packed log without an end. What is there can still be read.
+  // A game that was killed leaves an archive without an end. Its content can still be read.
   await pipeline(createReadStream(path), createGunzip({ finishFlush: constants.Z_SYNC_FLUSH }), keepEnds)
   return isCut ? [start, Buffer.concat(chunks)] : [Buffer.concat([start, ...chunks])]
 }

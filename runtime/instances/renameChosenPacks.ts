@@ -14,14 +14,14 @@ const SHADER_PROPERTIES = ['config/iris.properties', 'config/oculus.properties']
 
 type NewNames = ReadonlyMap<string, string>
 
-/** Has the game's settings name the packs of its folders by the new names of their files. What was set in a shader pack stays so. */
+/** Updates the packs that are chosen in the game's settings after their files were renamed. Settings of shader packs are kept. */
 export async function renameChosenPacks(
   instancePath: string,
   { resourcepacks: packs = new Map(), shaderpacks: shaders = new Map() }: { resourcepacks?: NewNames; shaderpacks?: NewNames },
 ): Promise<void> {
   if (packs.size > 0) await editPresent(join(instancePath, 'options.txt'), (text) => renamePacks(text, packs))
   if (shaders.size === 0) return
-  // There, names stand as they are.
+  // OptiFine does not escape names.
   await editPresent(join(instancePath, OPTIFINE_OPTIONS), (text) => {
     const shaderPack = shaders.get(parseShaderOptions(text).shaderPack)
     return shaderPack ? setOptionLines(text, '=', { shaderPack }) : text
@@ -35,13 +35,13 @@ export async function renameChosenPacks(
   for (const [name, successor] of shaders) await copyShaderSettings(join(instancePath, 'shaderpacks'), name, successor)
 }
 
-/** What the player has set in a shader pack lies beside it, under its name. Any that the new one has by now are left alone. */
+/** Copies the settings of a shader pack, which are in a file beside it. Existing settings of the new pack are kept. */
 const copyShaderSettings = (folder: string, name: string, successor: string) =>
   copyFile(join(folder, `${name}.txt`), join(folder, `${successor}.txt`), constants.COPYFILE_EXCL).catch((error) => {
     if (!isSystemError(error, ENOENT_ERROR, EEXIST_ERROR)) throw error
   })
 
-/** Changes a text, if there is one. */
+/** Changes the text of a file, if it exists. */
 export async function editPresent(path: string, change: (text: string) => string) {
   const text = await readSmallText(path)
   const changed = text === undefined ? undefined : change(text)

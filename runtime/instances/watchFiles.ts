@@ -3,15 +3,14 @@ import { watch, type FSWatcher } from 'chokidar'
 import { isSamePath } from '../files/isSamePath.ts'
 
 /**
- * Follows some files of a folder: tells of each one that is there from the start, and whenever one appears, changes or
- * disappears. Ends when the folder itself is gone.
- * @param files their paths in the folder, with "/" between folders, which may come and go as well. "*" stands for any
- * name, but not for a hidden one
+ * Watches some files of a folder. Reports each one that exists at the start, and each that appears, changes or disappears later.
+ * Ends when the folder is deleted.
+ * @param files paths in the folder, with "/". Their parent folders may appear later. "*" stands for any name that is not hidden
  */
 export function watchFiles(root: string, files: string[], onChange: (file: string, isThere: boolean) => unknown, onError: (error: Error) => void): FSWatcher {
   const patterns = files.map((file) => file.split('/'))
   const getNames = (path: string) => relative(root, path).split(sep)
-  /** The names as they are asked for, if they are: where the disk ignores case, "Saves" is the game's "saves". */
+  /** Names in a path, as the pattern spells them: on some disks, "Saves" is the same as "saves". Undefined if no pattern matches. */
   function recognise(path: string) {
     const names = getNames(path)
     const isMatch = (pattern: string[]) =>
@@ -26,7 +25,7 @@ export function watchFiles(root: string, files: string[], onChange: (file: strin
   const watcher = watch(root, {
     depth: Math.max(...patterns.map(({ length }) => length)) - 1,
     ignorePermissionErrors: true,
-    // The game writes in pieces, and the last of several quick changes may go untold.
+    // The game writes files in several steps. Without this delay, the last of several quick changes may also be missed.
     awaitWriteFinish: { stabilityThreshold: 100, pollInterval: 50 },
     ignored: (path) => !isSamePath(path, root) && !recognise(path),
   })

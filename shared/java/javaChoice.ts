@@ -42,7 +42,6 @@ interface AutoOrManualJava {
 export const isJavaFor = ({ majorVersion, arch }: JavaVersion, java: Pick<JavaRecord, 'majorVersion' | 'arch'>) =>
   java.majorVersion === majorVersion && (!arch || !java.arch || java.arch === arch)
 
-/** The Java runtime that a game version needs. */
 function getVersionPreference(
   minecraft: string,
   _forge: string | undefined,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinArguments, mendArguments, splitArguments } from './argumentWords.ts'
+import { joinArguments, repairArguments, splitArguments } from './argumentWords.ts'
 
 test.each([
   ['--quickPlaySingleplayer  "New World"', ['--quickPlaySingleplayer', 'New World']],
@@ -10,10 +10,10 @@ test.each([
 ])('%s are the arguments that were meant', (text, words) => {
   expect(splitArguments(text)).toEqual(words)
   expect(splitArguments(joinArguments(words))).toEqual(words)
-  expect(mendArguments(text.split(/\s+/).filter(Boolean))).toEqual(words)
-  expect(mendArguments(words)).toEqual(words)
+  expect(repairArguments(text.split(/\s+/).filter(Boolean))).toEqual(words)
+  expect(repairArguments(words)).toEqual(words)
 })
 
 test('a list without quotes starts as it is', () => {
-  expect(mendArguments(['', 'New World'])).toEqual(['', 'New World'])
+  expect(repairArguments(['', 'New World'])).toEqual(['', 'New World'])
 })

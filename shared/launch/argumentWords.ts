@@ -14,7 +14,7 @@ export const joinArguments = (words: readonly string[]): string =>
   words.map((word) => (/\s/.test(word) ? word.replace(/^([^\s=]*=)?([^]*)$/, '$1"$2"') : word)).join(' ')
 
 /** Repairs arguments that older launchers and many modpacks split at every space, even within quotes. */
-export function mendArguments(words: readonly string[]): string[] {
+export function repairArguments(words: readonly string[]): string[] {
   if (!words.some((word) => word.includes('"'))) return [...words]
   return (words.join('\n').match(LINES) ?? []).map((word) => unquote(word).replaceAll('\n', ' '))
 }

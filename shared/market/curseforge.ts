@@ -1,6 +1,5 @@
 // Types of CurseForge's answers, limited to the fields that the launcher reads, and the numbers that its API uses.
 
-/** The game's id on CurseForge. */
 export const CURSEFORGE_GAME_ID = 432
 
 export enum CurseforgeClassId {
@@ -87,7 +86,6 @@ export interface CurseforgeMod {
   /** One or two sentences about the project. */
   summary: string
   status: ModStatus
-  /** Null if the project has no logo. */
   logo: CurseforgePicture | null
   screenshots: CurseforgePicture[]
   authors: { id: number; name: string; url: string }[]
@@ -96,7 +94,6 @@ export interface CurseforgeMod {
   downloadCount: number
   thumbsUpCount?: number
   mainFileId?: number
-  /** Id of the project's main category. */
   primaryCategoryId?: number
   /** Some of the newest files, unsorted. */
   latestFiles?: CurseforgeFile[]

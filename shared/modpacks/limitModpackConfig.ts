@@ -1,5 +1,5 @@
 import type { InstanceData } from '../instances/Instance.ts'
-import { mendArguments } from '../launch/argumentWords.ts'
+import { repairArguments } from '../launch/argumentWords.ts'
 import type { ModpackInstanceConfig } from './instanceConfigs.ts'
 
 /** Properties that a foreign modpack may set. All others, such as commands and environment variables, are set only by the user. */
@@ -43,7 +43,7 @@ function staysHere(argument: string, position: number, all: string[]): boolean {
 }
 
 /** Arguments as the game receives them. Arguments with remaining quotes are dropped, as those could hide a forbidden value. */
-const getArguments = (words: string[]) => mendArguments(words).filter((word) => !word.includes('"'))
+const getArguments = (words: string[]) => repairArguments(words).filter((word) => !word.includes('"'))
 
 /**
  * Removes settings that a foreign modpack must not decide.

@@ -6,7 +6,6 @@ export type InstanceEdit = Partial<Omit<Instance, 'path' | 'runtime'>> & { path:
 
 const isSet = (value: unknown) => value !== undefined && value !== null
 
-/** All instances. */
 export class InstanceState {
   static readonly stateName = 'InstanceState'
   static readonly mutations = ['instanceAdd', 'instanceRemove', 'instanceMove', 'instanceEdit'] as const

@@ -1,6 +1,5 @@
 import type { JavaRecord } from '../java/JavaRecord.ts'
 
-/** The Java runtimes that the launcher knows. */
 export class JavaState {
   static readonly stateName = 'JavaState'
   static readonly mutations = ['javaUpdate', 'javaRemove'] as const

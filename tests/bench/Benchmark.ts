@@ -1,22 +1,22 @@
-/** One line of the report. */
+/** A line of the report. */
 export interface Measurement {
   what: string
   ours: string
-  /** What the known tool takes for the same, measured in the same run. */
+  /** Result of another tool for the same work, measured in the same run. */
   beside?: string
   goal: string
   isMet: boolean
 }
 
-/** What every "<name>.bench.ts" gives as its default export. */
+/** Type of the default export in every `<name>.bench.ts`. */
 export type Benchmark = () => Promise<Measurement[]>
 
-/** The middle value, which a single slow run does not move. */
+/** The median, on which a single slow run has little influence. */
 export function median(values: number[]): number {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }
 
-/** Sets our times beside those of a known tool for the same work. */
+/** Compares our times with those of another tool for the same work. All times are in ms. */
 export function compare(what: string, ours: number[], tool: string, theirs: number[], mostTimes: number): Measurement {
   const ratio = median(ours) / median(theirs)
   return {

@@ -1,9 +1,9 @@
 import * as library from 'node-datachannel'
 
-// One end of a connection by the library alone, without anything of the launcher. The benchmark brings the two ends together.
+// One end of a connection that uses only the WebRTC library. The benchmark connects two of these processes.
 
 const MESSAGE_SIZE = 64 * 1024
-/** What may wait to be sent. */
+/** Maximum number of bytes that wait to be sent. */
 const MAX_WAITING = 4 * 1024 * 1024
 
 const connection = new library.PeerConnection('bare', { iceServers: [] })

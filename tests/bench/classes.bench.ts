@@ -12,7 +12,7 @@ import { compare, type Measurement } from './Benchmark.ts'
 
 const run = promisify(execFile)
 
-/** What it takes to look at every class of every mod: how far from merely unpacking the jars it is. */
+/** Measures how long it takes to read every class of every mod, compared with only unpacking the jars. */
 export default async (): Promise<Measurement[]> => {
   const folder = await mkdtemp(join(tmpdir(), 'classes-'))
   try {
@@ -35,7 +35,7 @@ export default async (): Promise<Measurement[]> => {
   }
 }
 
-/** No jar on a common machine is as large as one with Java's own classes. */
+/** Packs Java's own classes into a jar, as the jars on common machines are too small. */
 async function packJavaClasses(folder: string): Promise<string> {
   const classes = join(folder, 'classes')
   await extractJavaClasses(classes, '(com|java|javax|sun)/.*')
@@ -43,7 +43,7 @@ async function packJavaClasses(folder: string): Promise<string> {
   return join(folder, 'java.jar')
 }
 
-/** Reads a jar as mods are read, and gives the number of its classes. */
+/** Reads the classes of a jar like those of a mod, and returns their number. */
 async function readAnnotations(jar: string): Promise<number> {
   const files = await openFileSystem(jar)
   let classes = 0

@@ -20,10 +20,10 @@ const FEW = 5
 const INSTANCES = 200
 const WORLDS = 300
 const MODS = 300
-/** How long a game writes 20,000 lines a second, in seconds. */
+/** Time for which a game writes 20,000 lines a second, in seconds. */
 const CHATTER = 120
 
-/** What a player with years of games waits for, beside somebody who has just begun. */
+/** Compares the launcher's speed for a user with many instances, worlds and mods with that for a new user. */
 export default async (): Promise<Measurement[]> => [await measureStarts(), await measureWorlds(), ...(await measureMods()), ...(await measureLog())]
 
 async function createInstances(launcher: Launcher, count: number) {
@@ -47,7 +47,7 @@ const measureStarts = () =>
         await sleep(2000)
         const { instance } = await (await launcher.page()).evaluate(getFirstPageTimes)
         await launcher.quit()
-        // The first start makes the browser's profile, and by the third the browser has kept the compiled scripts.
+        // The first start creates the browser's profile, and from the third start on the browser uses cached bytecode of the scripts.
         if (round >= 2) list.push(instance - begin)
       }
     }
@@ -93,7 +93,7 @@ async function createWorlds(instance: string, count: number) {
   for (let index = 1; index < count; index++) await cp(join(saves, 'Java'), join(saves, `World ${index}`), { recursive: true })
 }
 
-/** With a key, CurseForge is asked for new mods as well, by a number that only the launcher can compute. */
+/** Measures the reading of new mods with and without a key for CurseForge. With a key, the launcher also computes each mod's fingerprint. */
 const measureMods = () =>
   withHome(async (home, display) => {
     const world = await World.start()
@@ -155,7 +155,7 @@ const measureLog = () =>
     const memory: number[] = []
     for (const _half of [1, 2]) {
       freezes.push(await page.evaluate(measureFreezes, (CHATTER * 1000) / 2))
-      // What is no longer needed goes only when the browser has time for it, or has to.
+      // Force garbage collection, as the browser would otherwise delay it.
       await (await page.createCDPSession()).send('HeapProfiler.collectGarbage')
       memory.push((await page.metrics()).JSHeapUsedSize! / 1024 / 1024)
     }
@@ -174,7 +174,7 @@ const measureLog = () =>
     ]
   })
 
-/** Runs in the page. Gives the longest time between two frames. */
+/** Runs in the page. Returns the longest time between two frames, in ms. */
 async function measureFreezes(duration: number) {
   const end = performance.now() + duration
   let last = performance.now()

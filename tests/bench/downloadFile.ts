@@ -2,8 +2,8 @@ import { DownloadTask } from '#runtime/network/download/DownloadTask'
 import { NetworkAgent } from '#runtime/network/NetworkAgent'
 import { RangePolicy } from '#runtime/network/RangePolicy'
 
-// A program of its own, because the certificate to trust is given to a program when it starts: each time it is told to,
-// downloads one file as the launcher does, and answers with the milliseconds that it took.
+// Downloads a file like the launcher, each time it gets a message, and answers with the duration in ms. This is a process of its own,
+// as Node reads additional certificates only at its start.
 
 const [, , , url, hash, destination, proxy] = process.argv as string[]
 const dispatcher = new NetworkAgent('benchmark')

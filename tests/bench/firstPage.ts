@@ -1,6 +1,6 @@
 /**
- * Runs in the page. Gives the moments at which the window came up, with nothing but its ground, and at which the page
- * showed the selected instance, whose name is the largest thing on it.
+ * Runs in the page. Returns the times at which the window showed its empty background, and at which the page showed the name of the
+ * selected instance, its largest element. Both are in ms since 1970.
  */
 export function getFirstPageTimes() {
   return new Promise<{ window: number; instance: number }>((resolve) => {

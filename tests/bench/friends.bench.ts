@@ -15,7 +15,7 @@ import { withHome } from './withHome.ts'
 const ROUNDS = 4
 const MB = 1024 * 1024
 const SIZE = 300 * MB
-/** Of a game with some large mods, many small ones and thousands of settings. */
+/** Files of the shared game: some large mods, many small ones, and thousands of settings. Sizes are in bytes. */
 const FILES: [folder: string, count: number, size: number][] = [
   ['mods', 4, 40 * MB],
   ['mods', 50, 2.6 * MB],
@@ -23,7 +23,7 @@ const FILES: [folder: string, count: number, size: number][] = [
 ]
 const MOST_STALL = 50
 
-/** How long a player waits for a game that a friend shares, beside what the connection could carry. */
+/** Compares the installation of a friend's shared game with the speed of the connection itself. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const otherHome = await Home.create()
@@ -37,7 +37,7 @@ export default () =>
     try {
       await connectFriends(alice, bob)
       for (let round = 0; round < ROUNDS; round++) {
-        // New content each time: what is on the disk already is not asked for again.
+        // Each round has new content, as files that are already on the disk are not transferred again.
         const path = await createGame(alice, `Round ${round}`)
         await shareGame(alice, path)
         const { files } = await readSharedManifest(bob, await waitForConnection(bob, ({ sharing }) => sharing?.name === `Round ${round}`))
@@ -80,7 +80,7 @@ async function createGame(launcher: Launcher, name: string): Promise<string> {
   return path
 }
 
-/** Two processes that are connected by the library alone. */
+/** Connects two processes that use only the WebRTC library. */
 async function openChannel() {
   const ends = [0, 1].map(() => fork('scripts/run.mjs', ['tests/bench/bareChannel.ts'], { serialization: 'advanced' }))
   const [first, second] = ends as [ChildProcess, ChildProcess]

@@ -11,7 +11,7 @@ import { withHome } from './withHome.ts'
 const ROUNDS = 5
 const ID = 'large'
 
-// As in version 1.20.1 of the game: most files are small, and a few pieces of music make up half of the bytes.
+// File sizes as in version 1.20.1 of the game: most assets are small, and a few music files make up half of the bytes.
 const ASSET_SIZES: Sizes = [
   [0, 100],
   [0.05, 5_600],
@@ -31,7 +31,7 @@ const LIBRARY_SIZES: Sizes = [
   [1, 23_400_000],
 ]
 
-/** How long a player waits for the first version that a launcher installs, and for the check that its files are whole. */
+/** Measures the first installation of a game version, and the check of all its files. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const world = await World.start()
@@ -47,13 +47,13 @@ export default () =>
       const page = await launcher.page()
       await page.locator('#launch-button[aria-busy=false]').wait()
       times.install.push(
-        // As the page does for a game without loaders.
+        // The page calls the same method for a game without loaders.
         await measure(() => launcher.call('InstallService', 'installGame', { id: ID, url: version.url })),
       )
       return launcher
     }
 
-    // In turn, so that whatever else the machine does meanwhile burdens both.
+    // The launcher and curl take turns, so that other load on the machine affects both.
     for (let round = 1; round < ROUNDS; round++) {
       times.curl.push(await measureCurl(world, home.folder, all))
       await (await startAndInstall()).quit()
@@ -88,7 +88,7 @@ export default () =>
     ]
   })
 
-/** Offers the files that describe the version, and the game itself. */
+/** Serves the version's JSON files and the game's jar. */
 function offerVersion(world: World, assets: WorldFile[], libraries: WorldFile[]) {
   const index = { objects: Object.fromEntries(assets.map(({ sha1, size }) => [sha1, { hash: sha1, size }])) }
   const assetIndex = world.offer('https://piston-meta.mojang.com/index', JSON.stringify(index))

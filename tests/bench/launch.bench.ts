@@ -15,7 +15,7 @@ const ROUNDS = 11
 const ID = 'large'
 const MOST_MORE = 150
 
-/** What a launch adds to the start of Java, with as many libraries as the game has today. */
+/** Measures the time that a launch adds to the start of Java, with as many libraries as the current game. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const world = await World.start()
@@ -26,7 +26,7 @@ export default () =>
     await installer.call('InstallService', 'installDependencies', ID)
     await installer.quit()
 
-    // Most games are started from a launcher that has just been opened for it.
+    // A restarted launcher has empty caches, like one that a user opens to play.
     const launcher = await Launcher.start({ home, display, world })
     const { stdout } = await run('which', ['java'])
     const gameDirectory = home.path('instance')
@@ -35,7 +35,7 @@ export default () =>
     const [program, ...args] = await launcher.call('LaunchService', 'generateArguments', request)
 
     const started = join(gameDirectory, 'started')
-    /** @param launch gives the time at which it began */
+    /** @param launch returns the time at which the launch began */
     const measure = async (launch: () => Promise<number>) => {
       const begin = await launch()
       const end = await timeOf(started)
@@ -47,14 +47,14 @@ export default () =>
       await launcher.call('LaunchService', 'launch', request)
       return begin
     }
-    // The shell tells the time: to start a program takes a process as large as this one much longer.
+    // The shell prints the time, as starting a program from a process as large as this one takes much longer.
     const launchByHand = async () => {
       const { stdout } = await run('sh', ['-c', 'date +%s%3N; exec "$@"', 'sh', program, ...args], { cwd: gameDirectory })
       return Number.parseInt(stdout)
     }
     const ours: number[] = []
     const byHand: number[] = []
-    // In turn, so that whatever else the machine does meanwhile burdens both. The first launch also unpacks natives.
+    // The two take turns, so that other load affects both. The first launch is not counted, as it also unpacks native libraries.
     for (let round = 0; round <= ROUNDS; round++) {
       ours.push(await measure(launchByPage))
       byHand.push(await measure(launchByHand))
@@ -74,7 +74,7 @@ export default () =>
     ]
   })
 
-/** A version that has 72 MB of libraries on top of the game's own. */
+/** Serves a version with 72 MB of libraries in addition to the game's own. */
 function offerVersion(world: World): string {
   const files = offerMany(
     world,
@@ -91,7 +91,7 @@ function offerVersion(world: World): string {
   return world.offer('https://piston-meta.mojang.com/large', JSON.stringify(version)).url
 }
 
-/** When the file was made, once it is there. */
+/** Waits for the file and returns the time at which it was written. */
 async function timeOf(file: string): Promise<number> {
   for (;;) {
     const stats = await stat(file).catch(() => undefined)

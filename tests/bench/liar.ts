@@ -6,11 +6,11 @@ import { Lane } from '#runtime/peers/links/Lane'
 import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, trySend } from '#runtime/peers/links/PeerLink'
 import { readToken, writeToken } from '#runtime/peers/links/tokens'
 
-// A player whose launcher lies. The benchmark brings it together with honest ones and says in which way it is to lie.
+// A malicious player's launcher. The benchmark connects it with normal launchers, and tells it which attack to run.
 
 export interface Order {
   lie: string
-  /** The token of a launcher that waits for an answer. */
+  /** Connection token of the attacked launcher. */
   token: string
   group: string
 }
@@ -27,10 +27,10 @@ const kernels = new Kernels(
   () => {},
   () => {},
 )
-/** The library forgets those that nobody holds. */
+/** References to all channels, as the library closes channels that were garbage-collected. */
 const held: PeerChannel[] = []
 
-/** Does something without end, as fast as the connection takes it. */
+/** Repeats an action endlessly, as fast as the connection allows. */
 const forever =
   (work: (count: number) => void, pause = 0, times = 50) =>
   async () => {
@@ -43,7 +43,7 @@ const open = ({ link }: Liar, request: object | string) => {
   return channel
 }
 
-/** Lies about the list of the files that it shares. */
+/** An attack with a manipulated list of shared files. */
 const share = (createList: () => string) => ({
   begin: ({ say }: Liar) => say(SHARING),
   serve(channel: PeerChannel) {
@@ -59,7 +59,7 @@ const repeat = (count: number, create: (index: number) => string) => Array.from(
 interface Lie {
   begin(liar: Liar): unknown
   serve?(channel: PeerChannel): void
-  /** Never says what has arrived. */
+  /** Never confirms received data. */
   isSilent?: boolean
 }
 
@@ -95,7 +95,7 @@ const lies: Record<string, Lie> = {
   'opens and closes channels': { begin: (liar) => forever(() => open(liar, { type: 'file', path: 'options.txt', first: 0, last: 0 }).close(), 1, 20)() },
 }
 
-/** What anybody can send who is in the group. None of it needs a connection. */
+/** Attacks through the group's server. They need no connection to the attacked player. */
 const groupLies: Record<string, (heard: any[], offer: string, count: number) => object | undefined> = {
   'invents members who want in': (heard, offer) =>
     heard[0] && { type: 'token', from: randomBytes(20).toString('hex'), to: heard[0].from, token: rename(offer, randomBytes(8).toString('hex')) },
@@ -162,7 +162,7 @@ async function lieToFriend(lie: string, { token }: Order) {
 }
 
 if (process.send) {
-  // Whoever is thrown out lies on to nobody, until the benchmark ends it.
+  // Errors are ignored: if the attacked launcher closes the connection, this process idles until the benchmark ends it.
   process.on('unhandledRejection', () => {})
   process.on('uncaughtException', () => {})
   process.on('message', (order: Order) => void (order.lie in lies ? lieToFriend : lieToGroup)(order.lie, order))

@@ -15,13 +15,13 @@ import { readMemory } from './readMemory.ts'
 import { readLongestStall, WATCH_STALLS } from './stalls.ts'
 import { withHome } from './withHome.ts'
 
-/** How long all lies together last, in minutes. */
+/** Duration of all attacks together, in minutes. */
 const MINUTES = Number(process.env.MINUTES ?? 2)
 const MOST_MEMORY = 150
 const MOST_WAIT = 200
 const GROUP = 'evening'
 
-/** What two friends who play with each other notice of a third who lies to both. */
+/** Measures how much two friends who play together are affected by a third player who attacks both. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const otherHome = await Home.create()
@@ -96,7 +96,7 @@ const judge = (what: string, value: number, unit: string, most: number): Measure
   isMet: value <= most,
 })
 
-/** Whoever is thrown out comes back, until the time is over. */
+/** Runs an attack on a launcher. Reconnects whenever the launcher closes the connection, until the time is over. */
 async function meetLiar(launcher: Launcher, lie: string, group: string, end: number) {
   while (Date.now() < end) {
     const id = await launcher.call('PeerServiceKey', 'initiate')
@@ -129,7 +129,7 @@ const listPorts = (pid: number) =>
     .filter((line) => line.includes(`pid=${pid},`))
     .map((line) => Number(/:(\d+)\s/.exec(line)![1]))
 
-/** Says something each 50 ms, and hears it again, as in a game. */
+/** Sends a byte through a forwarded port every 50 ms, and measures the longest wait for the echo. */
 function play(port: number) {
   const socket = connect(port, '127.0.0.1').setNoDelay()
   const player = { longest: 0, isPlaying: () => !socket.destroyed && performance.now() - heard < 5000, end: () => (clearInterval(timer), socket.destroy()) }
@@ -143,7 +143,7 @@ function play(port: number) {
   return player
 }
 
-/** As a page measures it by itself: the way from here to the page is none that players have. */
+/** Returns the longest response time of the main process, in ms. Measured in the page, as the test's connection to it is slower. */
 async function measureAnswer(launcher: Launcher): Promise<number> {
   const page = await launcher.page()
   return page.evaluate(async () => {

@@ -5,7 +5,7 @@ import { withHome } from './withHome.ts'
 
 const LINES = 10_000
 
-/** Whether the window with a game's log stays smooth. */
+/** Measures whether the window with a game's log scrolls smoothly. */
 export default () =>
   withHome(async (home, display) => {
     const launcher = await Launcher.start({ home, display })

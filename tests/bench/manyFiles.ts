@@ -5,24 +5,24 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { World, WorldFile } from '../world/World.ts'
 
-/** How large files are: the share of them that is smaller, and the size. */
+/** Distribution of file sizes. Each entry has a size in bytes, and the share of files that are smaller. */
 export type Sizes = [share: number, size: number][]
 
-/** Offers files of such sizes at addresses made from their digests. */
+/** Serves files with such a distribution of sizes. Their URLs contain their digests. */
 export function offerMany(world: World, count: number, sizes: Sizes, address: (sha1: string) => string): WorldFile[] {
   return Array.from({ length: count }, (_, index) => {
-    // Large and small ones in turn.
+    // Alternates large and small files.
     const share = (index * 0.618034) % 1
     const next = sizes.findIndex(([upTo]) => upTo >= share && upTo > 0)
     const [[from, smallest], [to, largest]] = [sizes[next - 1]!, sizes[next]!]
     const content = Buffer.alloc(Math.round(smallest + ((largest - smallest) * (share - from)) / (to - from)))
-    // Enough to make its digest its own.
+    // Random bytes, so that each file has its own digest.
     randomFillSync(content, 0, Math.min(content.length, 64))
     return world.offer(address, content)
   })
 }
 
-/** Has curl fetch all files at once, and gives the milliseconds that it takes. */
+/** Downloads all files in parallel with curl. Returns the duration in ms. */
 export async function measureCurl(world: World, folder: string, files: WorldFile[]): Promise<number> {
   const config = join(folder, 'curl.txt')
   await writeFile(config, files.map(({ url, sha1 }) => `url = "${url}"\noutput = "${join(folder, 'curl', sha1.slice(0, 2), sha1)}"`).join('\n'))

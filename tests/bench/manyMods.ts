@@ -12,13 +12,13 @@ const run = promisify(execFile)
 
 const CLASSES_IN_MOD = 300
 
-/** How a mod describes itself, by its number. */
+/** Creates the metadata files of a mod from its id and number. */
 type ModKind = (id: string, number: number) => Promise<Record<string, string | Buffer>>
 
 const createPicture = (size: number) => Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), randomBytes(size)])
 
 const fabric: ModKind = async (id, number) => {
-  // Every fifth brings its libraries along.
+  // Every fifth mod contains its libraries.
   const nested = number % 5 === 0 ? ['one', 'two', 'three'].map((name) => `${id}-${name}`) : []
   const files: Record<string, string | Buffer> = {}
   for (const name of nested) {
@@ -44,21 +44,21 @@ modId="minecraft"
 versionRange="[1.20,1.21)"`,
 })
 
-/** What players have today. */
+/** Mods for current versions of the game. */
 export const newMods: ModKind = (id, number) => (number % 2 === 0 ? fabric : newForge)(id, number)
 
-/** Until version 1.12 of the game, the classes tell what the list leaves out. */
+/** Mods for versions up to 1.12, whose metadata is partly in their classes. */
 export const oldForgeMods: ModKind = async (id) => ({
   'mcmod.info': JSON.stringify([{ modid: id, name: id, version: '1.0.0', mcversion: '1.12.2', logoFile: 'logo.png' }]),
 })
 
-/** Fills a folder with mods of 1.3 MB each: Java's own classes, and pictures that cannot be compressed. */
+/** Creates mods of 1.3 MB each, from Java's own classes and incompressible images. */
 export async function createMods(folder: string, kind: ModKind, count: number): Promise<void> {
   const work = `${folder}-work`
   await extractJavaClasses(join(work, 'classes'), '(com|java|javax|sun)/.*')
   const classes = listFiles(join(work, 'classes')).filter((name) => name.endsWith('.class'))
   const groups = Math.min(20, Math.floor(classes.length / CLASSES_IN_MOD))
-  // To compress them for every mod would take minutes.
+  // Compressed only once, as doing so for every mod would take minutes.
   for (let group = 0; group < groups; group++) {
     const names = classes.slice(group * CLASSES_IN_MOD, (group + 1) * CLASSES_IN_MOD)
     await run('zip', ['-q', join(work, `${group}.zip`), ...names], { cwd: join(work, 'classes') })
@@ -79,7 +79,7 @@ export async function createMods(folder: string, kind: ModKind, count: number): 
   await rm(work, { recursive: true })
 }
 
-/** Takes away what the launcher has read of any mods. */
+/** Deletes the launcher's database of mods. */
 export async function forgetMods(home: Home) {
   const names = (await readdir(home.data)).filter((name) => name.startsWith('resource'))
   for (const name of names) await rm(join(home.data, name), { recursive: true })

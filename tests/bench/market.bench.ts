@@ -9,7 +9,7 @@ import { withHome } from './withHome.ts'
 const ROUNDS = 5
 const COUNT = 200
 
-/** How long a page waits for many mods from a market. */
+/** Measures how long the installation of many mods from a market takes. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const world = await World.start()
@@ -17,7 +17,7 @@ export default () =>
     const launcher = await Launcher.start({ home, display, world })
     const times = { install: [] as number[], curl: [] as number[] }
     for (let round = 0; round < ROUNDS; round++) {
-      // New ones each time: what is on the disk already is not downloaded again.
+      // Each round has new files, as those that are already on the disk are not downloaded again.
       const offers = offerMany(
         world,
         COUNT,

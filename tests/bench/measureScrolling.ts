@@ -1,14 +1,14 @@
 import type { Page } from 'puppeteer-core'
 import type { Measurement } from './Benchmark.ts'
 
-/** Scrolls from one end of a list to the other, and tells how long the window stood still at worst. */
+/** Scrolls through a list, and measures the longest frame. */
 export async function measureScrolling(page: Page, list: string, what: string): Promise<Measurement> {
   const frames = await page.$eval(list, scrollThrough)
   const longest = Math.round(Math.max(...frames))
   return { what: `the longest frame while ${what} scroll by`, ours: `${longest} ms`, goal: '50 ms', isMet: longest <= 50 }
 }
 
-/** Runs in the page. Gives the time that each frame took, in milliseconds. */
+/** Runs in the page. Returns the duration of each frame, in ms. */
 async function scrollThrough(scroller: Element) {
   const frame = () => new Promise<number>(requestAnimationFrame)
   const times: number[] = []

@@ -4,7 +4,7 @@ import { withHome } from './withHome.ts'
 
 const CHANGES = 20_000
 
-/** How fast pages and the main process talk. */
+/** Measures the speed of messages between pages and the main process. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const launcher = await Launcher.start({ home, display })
@@ -30,7 +30,7 @@ export default () =>
     ]
   })
 
-// What follows runs in pages.
+// The following functions run in pages.
 
 async function measureCalls() {
   const base = (window as any).serviceChannels.open('BaseService')
@@ -44,10 +44,10 @@ async function measureCalls() {
   return { single: await time(1000, call), ten: await time(200, () => Promise.all(Array.from({ length: 10 }, call))) }
 }
 
-/** The time at which the last of so many changes has arrived. */
+/** Returns the time at which the last change arrived, in ms since 1970. */
 async function waitForChanges(count: number) {
   const settings = await (window as any).serviceChannels.open('BaseService').call('getSettings')
-  // A state that the page no longer holds is released.
+  // A reference to the state, as the page would otherwise release it.
   Object.assign(window, { settings })
   return new Promise<number>((resolve) => {
     settings.subscribe('maxSocketsSet', (value: number) => {
@@ -58,7 +58,7 @@ async function waitForChanges(count: number) {
 
 async function makeChanges(count: number) {
   const settings = await (window as any).serviceChannels.open('BaseService').call('getSettings')
-  // The other windows have asked for the settings by now.
+  // Gives the other windows time to subscribe to the settings.
   await new Promise((resolve) => setTimeout(resolve, 500))
   const begin = Date.now()
   for (let value = 1; value <= count; value++) settings.maxSocketsSet(value)

@@ -24,7 +24,7 @@ async function time(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start
 }
 
-/** A server of 200 MB with hundreds of small files, uploaded to this machine's own SSH server. */
+/** Measures the upload of a server with 200 MB and hundreds of small files to an SSH server on this machine. */
 async function measureUpload(home: Home, launcher: Launcher): Promise<Measurement> {
   const what = 'uploading a server of 200 MB'
   const sshd = await startSshd(home.path('sshd')).catch((error: Error) => error)
@@ -74,7 +74,7 @@ async function measureUpload(home: Home, launcher: Launcher): Promise<Measuremen
   return compare(what, times.ours, 'scp -r', times.scp, 1.5)
 }
 
-/** A game with 240 MB of mods and thousands of small files, given away and taken over, beside the system's own archiver. */
+/** Measures the export and import of a game with 240 MB of mods and thousands of small files, compared with zip and unzip. */
 const measure: Benchmark = () =>
   withHome(async (home, display) => {
     const launcher = await Launcher.start({ home, display })
@@ -106,7 +106,7 @@ const measure: Benchmark = () =>
         await time(async () => {
           const { instancePath } = await launcher.call('ModpackService', 'importModpack', pack)
           const count = async (name: string) => (await readdir(join(instancePath, name)).catch(() => [])).length
-          // Files are moved to their places when all of them are there.
+          // Files are moved into the instance after all of them were unpacked.
           while ((await count('mods')) < MODS || (await count('config')) < CONFIGS) await sleep(10)
         }),
       )

@@ -16,7 +16,7 @@ const run = promisify(execFile)
 const COUNT = 300
 const ROUNDS = 3
 
-/** What it takes to know 300 mods: when they are new, when they are known, and for whoever uses the windows meanwhile. */
+/** Measures how long the launcher needs to read 300 mods, new and known ones, and whether its windows stay responsive meanwhile. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const start = async () => {
@@ -82,12 +82,12 @@ async function measure(work: () => Promise<unknown>): Promise<number> {
 const watchMods = async (launcher: Launcher, path: string) =>
   (await launcher.page()).evaluate(async (instance) => {
     const state = await (window as any).serviceChannels.open('InstanceModsService').call('watch', instance)
-    // Once the page lets go of it, nobody reads the folder any more.
+    // A reference to the state, as the launcher stops watching the folder when the page releases it.
     Object.assign(window, { state })
     return state.files.length
   }, path)
 
-/** Ends when so many contents are in the database. */
+/** Waits until the database contains the given number of mods. */
 async function indexMods(launcher: Launcher, home: Home, path: string, count: number) {
   await watchMods(launcher, path)
   const database = new DatabaseSync(join(home.data, 'resources.sqlite'), { readOnly: true })
@@ -101,7 +101,7 @@ async function readWithOtherTools(path: string, script: string) {
   await run('sh', ['-c', `{ ${script}; } > /dev/null`, 'sh', ...(await readdir(folder)).map((name) => join(folder, name))])
 }
 
-/** Keeps asking the main process something small. */
+/** Calls the main process repeatedly. `end` returns the longest response time, in ms. */
 function measureCalls(launcher: Launcher) {
   let isOver = false
   const longest = (async () => {
@@ -128,14 +128,14 @@ function measureCalls(launcher: Launcher) {
   }
 }
 
-/** Goes to the mods of a game and back a few times. */
+/** Opens the mods of a game several times. Returns the median duration, in ms. */
 async function measureClicks(launcher: Launcher): Promise<number> {
   const page = await launcher.page()
   await page.click('nav [aria-label="New"]')
   await launcher.see(`${COUNT} mods installed`)
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    // The link on which the pointer rests has no address.
+    // Puppeteer cannot use the link's `href` here, as it is removed while the pointer is on the link.
     await page.locator('nav ::-p-text(Saves)').click()
     await page.waitForFunction(() => !document.querySelector('#left-pane [role=listitem][aria-label]'))
     times.push(

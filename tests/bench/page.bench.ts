@@ -10,12 +10,12 @@ import { withHome } from './withHome.ts'
 const ROUNDS = 5
 const FILES = join(import.meta.dirname, '../../dist/renderer/assets')
 
-/** How soon a player can use the window that has opened, and how much code that takes. */
+/** Measures how soon the first page can be used after the window has opened, and the size of its scripts. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const times: number[] = []
     let size = 0
-    // The first start makes the browser's profile and the first instance, which happens only once.
+    // The first start is not counted, as it creates the browser's profile and the first instance.
     for (let round = 0; round <= ROUNDS; round++) {
       const launcher = await Launcher.start({ home, display })
       const page = await launcher.page()
@@ -31,7 +31,7 @@ export default () =>
     ]
   })
 
-/** The size of all scripts that the page has loaded so far. */
+/** Compressed size of all scripts that the page has loaded, in bytes. */
 async function measureScripts(page: Page): Promise<number> {
   const addresses = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   const names = new Set(addresses.filter((address) => address.endsWith('.js')).map((address) => basename(address)))

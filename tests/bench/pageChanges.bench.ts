@@ -12,13 +12,13 @@ import { withHome } from './withHome.ts'
 
 const ROUNDS = 5
 const MODS = 200
-/** How long a player looks at a page before the next click, in milliseconds. */
+/** Pause before each click, as a user looks at the page, in ms. */
 const LOOK = 1000
-/** How long a hand holds the button down, in milliseconds. */
+/** Time for which the mouse button is pressed, in ms. */
 const PRESS = 80
 const SLOW = 6
 
-/** What the player clicks, and what is to be seen then. */
+/** A link that the user clicks, and the text that the next page then shows. */
 interface Road {
   name: string
   from: string
@@ -36,7 +36,7 @@ const ROADS: Road[] = [
   { name: "to a game's settings", from: '/home', link: 'main [aria-label="Base Settings"]', element: 'main .panel', text: 'Name' },
 ]
 
-/** How long players wait for the next page: when they are there for the first time, when they come back, and on a slow machine. */
+/** Measures how long the next page takes: on the first visit, on later ones, and on a slow processor. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const world = await World.start()
@@ -87,7 +87,7 @@ async function measureRoad(page: Page, road: Road): Promise<Measurement> {
   }
 }
 
-/** Puts the player where the road begins; in a new page, which knows no other yet, or in the same one. */
+/** Opens the page on which the link is. With `isNew`, the page is reloaded, so that it has not loaded any other page yet. */
 async function begin(page: Page, { from }: Road, isNew = true) {
   await page.locator('nav [aria-label="Island"]').click()
   await page.waitForSelector('nav [aria-label="Island"][aria-current]')
@@ -103,7 +103,7 @@ async function follow(page: Page, { link, element, text }: Road): Promise<number
   return time
 }
 
-/** Runs in the page. Gives the time from the next click to the end of the first frame that shows the text in such an element. */
+/** Runs in the page. Returns the time from the next click to the end of the first frame that shows the text in a matching element, in ms. */
 function timeNextPage(selector: string, text: string) {
   return new Promise<number>((resolve) => {
     const start = ({ timeStamp }: Event) => {
@@ -111,7 +111,7 @@ function timeNextPage(selector: string, text: string) {
         [...document.querySelectorAll(selector)].some((element) => element.textContent.includes(text) && element.checkVisibility({ opacityProperty: true }))
       const look = () => {
         if (!isShown()) return void requestAnimationFrame(look)
-        // The frame is drawn right after this. The page has more to do then, which nobody waits for: this task goes first.
+        // The frame is painted right after this callback. A task with high priority runs before the page's remaining work.
         void scheduler.postTask(() => resolve(performance.now() - timeStamp), { priority: 'user-blocking' })
       }
       requestAnimationFrame(look)

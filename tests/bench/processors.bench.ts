@@ -15,7 +15,7 @@ import { compare, type Measurement } from './Benchmark.ts'
 
 const ROUNDS = 7
 
-/** How long an installer's programs take in one Java, beside the same ones started one after another. */
+/** Compares running an installer's programs in one Java process with starting Java for each of them. */
 export default () =>
   inFolder(async (root): Promise<Measurement[]> => {
     const folder = new MinecraftFolder(root)

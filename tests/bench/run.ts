@@ -2,8 +2,8 @@ import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { Benchmark } from './Benchmark.ts'
 
-// npm run bench            runs every benchmark
-// npm run bench -- start   runs those whose file's name begins so
+// npm run bench            runs all benchmarks
+// npm run bench -- start   runs benchmarks whose file names begin with "start"
 
 const wanted = process.argv.slice(3)
 const files = (await readdir(import.meta.dirname)).filter((name) => name.endsWith('.bench.ts'))
@@ -21,5 +21,5 @@ for (const file of files.sort()) {
     process.exitCode = 1
   }
 }
-// Whatever a benchmark has left open must not keep the run from ending.
+// Ends the process even if a benchmark left something open.
 process.exit()

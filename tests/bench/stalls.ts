@@ -2,10 +2,10 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import type { Launcher } from '../driver/Launcher.ts'
 
-/** With these variables, a launcher can tell how long its main process stood still. */
+/** Environment variables with which a launcher measures how long its main process was blocked. */
 export const WATCH_STALLS = { NODE_OPTIONS: `--import ${join(import.meta.dirname, 'watchStalls.mjs')}` }
 
-/** Gives the longest time for which the launcher has answered nobody since this was last asked, in milliseconds. */
+/** Returns the longest time for which the launcher's main process was blocked since the last call, in ms. */
 export async function readLongestStall(launcher: Launcher): Promise<number> {
   const known = launcher.output.length
   process.kill(launcher.pid, 'SIGUSR2')

@@ -11,14 +11,14 @@ import { getFirstPageTimes } from './firstPage.ts'
 import { readMemory } from './readMemory.ts'
 import { withHome } from './withHome.ts'
 
-/** The first start makes the browser's profile, and by the third the browser has kept the compiled scripts. */
+/** Number of starts that are not counted: they create the browser's profile and its cache of compiled scripts. */
 const FIRST_ROUNDS = 2
 const ROUNDS = 9
 
-/** Until then nobody looks into the window, in milliseconds: what the page is asked while it is built would hold it up. */
+/** Time before the test connects to the page, in ms: requests to the page would slow down its start. */
 const QUIET_TIME = 2000
 
-/** How long a user waits for the window, in English and in a language whose texts are loaded first, and what the main process takes then. */
+/** Measures the time until the window is usable, in English and with separately loaded texts, and the main process's memory. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const german = await Home.create()
@@ -54,7 +54,7 @@ export default () =>
     ]
   })
 
-/** Starts and ends the launcher. Gives how long its window took, in milliseconds, and its memory in MB. */
+/** Starts and ends the launcher. Returns the time until its window was usable, in ms, and its memory in MB. */
 async function openLauncher(home: Home, display: string) {
   const begin = Date.now()
   const launcher = await Launcher.start({ home, display })
@@ -80,7 +80,7 @@ async function openEmptyWindow(home: Home, display: string): Promise<number> {
   return end - begin
 }
 
-/** The moment at which the page first showed something. */
+/** Time at which the page first showed content, in ms since 1970. */
 async function timeOfContent(page: Page): Promise<number> {
   const getPaint = () => {
     const [paint] = performance.getEntriesByName('first-contentful-paint')

@@ -18,18 +18,18 @@ const WITH_USER = `
   { cat /etc/passwd; echo 'sshd:x:65534:65534::/run/sshd:/bin/false'; } > /run/passwd &&
   mount --bind /run/passwd /etc/passwd && exec "$0" "$@"`
 
-/** The SSH server that most machines have, for the user who runs this, on a port that only this machine reaches. */
+/** An SSH server for the current user, on a port of 127.0.0.1. */
 interface Sshd {
   port: number
   username: string
-  /** The file of the key that is let in. */
+  /** Path of the private key for signing in. */
   key: string
   stop(): void
 }
 
 /**
- * Starts OpenSSH's server. Fails where it neither is nor can be fetched.
- * @param folder for its keys and settings
+ * Starts OpenSSH's server. Fails if it is neither installed nor available for download.
+ * @param folder folder for the server's keys and settings
  */
 export async function startSshd(folder: string): Promise<Sshd> {
   await mkdir(folder, { recursive: true })
@@ -60,7 +60,7 @@ export async function startSshd(folder: string): Promise<Sshd> {
   return { port, username: userInfo().username, key, stop: () => void server.kill() }
 }
 
-/** Installing it would open a port of this machine for everybody. So where it is missing, its package is only unpacked. */
+/** Finds the server, or unpacks its Debian package. Installing the package would start a server that is open to the network. */
 async function findSshd(folder: string): Promise<{ program: string; libraries?: string }> {
   const installed = '/usr/sbin/sshd'
   if (

@@ -4,7 +4,7 @@ import { withHome } from './withHome.ts'
 
 const TASKS = 5000
 
-/** Whether the list of what the launcher has done stays smooth. */
+/** Measures whether the list of finished tasks scrolls smoothly. */
 export default () =>
   withHome(async (home, display) => {
     const launcher = await Launcher.start({ home, display })

@@ -1,8 +1,8 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { isMainThread } from 'node:worker_threads'
 
-// Loaded into a launcher by a benchmark: on a signal, its main process tells for how many milliseconds it has answered nobody
-// at the longest since the last time.
+// Loaded into a launcher by benchmarks. On SIGUSR2, the main process prints the longest time for which it was blocked since the last
+// signal, in ms.
 
 if (isMainThread && process.argv[1]?.endsWith('start.mjs')) {
   const delays = monitorEventLoopDelay({ resolution: 1 })

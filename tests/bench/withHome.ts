@@ -1,7 +1,7 @@
 import { startDisplay } from '../driver/display.ts'
 import { Home } from '../driver/Home.ts'
 
-/** A screen and a home folder for one benchmark, past the questions of the first start. */
+/** Runs a benchmark with a virtual screen and a home folder. The setup of the first start is skipped. */
 export async function withHome<Result>(use: (home: Home, display: string) => Promise<Result>): Promise<Result> {
   const display = await startDisplay()
   const home = await Home.create()

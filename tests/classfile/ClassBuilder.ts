@@ -3,16 +3,16 @@ type Bytes = number[]
 export const u2 = (value: number): Bytes => [(value >> 8) & 0xff, value & 0xff]
 export const u4 = (value: number): Bytes => [...u2(value >>> 16), ...u2(value)]
 
-/** Puts a class file together by hand, for what compilers do not write. */
+/** Builds class files, for content that compilers never write. */
 export class ClassBuilder {
-  /** Of the class itself; fields and methods are made with `member`. */
+  /** Attributes of the class itself. Those of fields and methods are passed to `member`. */
   readonly attributes: Bytes[] = []
   readonly fields: Bytes[] = []
   readonly methods: Bytes[] = []
   readonly #pool: Bytes = []
   #count = 1
 
-  /** Adds a constant and gives its index. */
+  /** Adds a constant and returns its index. */
   constant(tag: number, ...content: Bytes): number {
     this.#pool.push(tag, ...content)
     const index = this.#count
@@ -37,7 +37,7 @@ export class ClassBuilder {
     return [...u2(access), ...u2(this.text(name)), ...u2(this.text(desc)), ...u2(attributes.length), ...attributes.flat()]
   }
 
-  /** Adds a method with this code. */
+  /** Adds a method with the given bytecode. */
   method(name: string, desc: string, code: Bytes, ...attributes: Bytes[]): void {
     const content = [...u2(8), ...u2(8), ...u4(code.length), ...code, ...u2(0), ...u2(attributes.length), ...attributes.flat()]
     this.methods.push(this.member(0, name, desc, this.attribute('Code', ...content)))

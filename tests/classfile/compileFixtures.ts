@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { listFiles } from '../support/listFiles.ts'
 import { runJavaTool } from '../world/jars.ts'
 
-/** Compiles the sources beside this file into a folder and gives the class files. */
+/** Compiles the Java sources in `fixtures/` into a folder. Returns the paths of the class files. */
 export async function compileFixtures(folder: string): Promise<string[]> {
   const sources = join(import.meta.dirname, 'fixtures')
   const large = join(folder, 'Large.java')
@@ -19,7 +19,7 @@ export async function findClassFiles(folder: string): Promise<string[]> {
     .map((name) => join(folder, name))
 }
 
-/** So many variables and such long jumps that their instructions need their wide forms. */
+/** Writes a class with so many variables and such long jumps that the compiler needs wide instructions. */
 function writeLargeClass(): string {
   const variables = Array.from({ length: 300 }, (_, index) => `int v${index} = ${index};`)
   const steps = Array.from({ length: 6000 }, (_, index) => `v${index % 300} += 1000;`)

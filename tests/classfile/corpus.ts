@@ -6,12 +6,12 @@ import { promisify } from 'node:util'
 
 const run = promisify(execFile)
 
-/** Where Debian puts the jars of its packages. They come from other compilers, and go back to Java 5. */
+/** Jars of installed Debian packages. They were built by various compilers, for versions down to Java 5. */
 export const DEBIAN_JARS = ['guava', 'commons-io', 'commons-lang3', 'jansi', 'maven3-core', 'plexus-utils2', 'wagon-http-shaded']
   .map((name) => `/usr/share/java/${name}.jar`)
   .filter((jar) => existsSync(jar))
 
-/** Unpacks Java's own classes, which it keeps in one file: those whose path in their module matches. */
+/** Extracts Java's own classes from its modules file. The pattern applies to the path within the module. */
 export async function extractJavaClasses(folder: string, pattern: string): Promise<void> {
   await run('jimage', ['extract', '--dir', folder, '--include', `regex:/java[.][^/]*/${pattern}`, await findJavaModules()])
 }

@@ -13,7 +13,7 @@ import { TypePath } from '#classfile/TypePath'
 import { TypeReference } from '#classfile/TypeReference'
 import { OPCODES, PRIMITIVE_ARRAYS, quote } from './texts.ts'
 
-/** Tells what the reader finds in a class, in the lines that `describeWithJavap` makes of what Java's own tool finds. */
+/** Describes a class as our reader sees it, in the same format as `describeWithJavap`. */
 export function describeClass(bytes: Uint8Array): string[] {
   const reader = new ClassReader(bytes)
   const describer = new ClassDescriber()
@@ -30,10 +30,10 @@ export function describeClass(bytes: Uint8Array): string[] {
   return [...describer.lines, ...constants]
 }
 
-/** Integer, Float, Long, Double, Class, String, MethodHandle, MethodType and Dynamic. */
+/** Tags of Integer, Float, Long, Double, Class, String, MethodHandle, MethodType and Dynamic. */
 const CONSTANT_TAGS = [3, 4, 5, 6, 7, 8, 15, 16, 17]
 
-/** The descriptors of the types that have no name, by their sort. */
+/** Descriptors of the primitive types, by the number of their sort. */
 const PRIMITIVES = 'VZCBSIFJD'
 
 function showConstant(constant: Constant): string {
@@ -81,7 +81,7 @@ class ClassDescriber extends ClassVisitor {
 
   override visitField(access: number, name: string, desc: string, signature: string | undefined, value: Constant): FieldVisitor {
     this.lines.push(`field ${name} ${desc}, flags ${access}${value === undefined ? '' : ` = ${showConstant(value)}`}`)
-    // What stands at a field is visited like what stands at a method.
+    // Visitors of fields and methods get annotations in the same way.
     return new MethodDescriber(this.lines, signature)
   }
 
@@ -98,7 +98,7 @@ class ClassDescriber extends ClassVisitor {
 class MethodDescriber extends MethodVisitor {
   readonly #attributes: string[] = []
   readonly #handlers: (() => string)[] = []
-  /** Jumps may go forward, so what they say is known once all labels have their place. */
+  /** Functions that describe the instructions. They are called at the end, as jumps may lead to labels further down. */
   readonly #code: (() => string)[] = []
   readonly #places = new Map<Label, number>()
   #instructions = 0
@@ -250,7 +250,7 @@ class MethodDescriber extends MethodVisitor {
     this.#code.push(() => [`${place}:`, OPCODES[opcode], ...operands.map(show)].join(' '))
   }
 
-  /** Which instruction stands at a label. */
+  /** Number of the instruction at a label. */
   #at(label: Label) {
     return `@${this.#places.get(label)}`
   }
@@ -299,7 +299,7 @@ class AnnotationDescriber extends AnnotationVisitor {
 const SORTS = new Map(Object.entries(TypeReference).map(([name, sort]) => [sort, name]))
 const STEPS = ['ARRAY', 'INNER_TYPE', 'WILDCARD']
 
-/** `places` are the instructions and variables that the target names. */
+/** @param places numbers of the instructions and variables to which the annotation applies */
 function showTarget(typeRef: number, typePath: TypePath | undefined, places: (number | undefined)[] = []): string {
   const reference = new TypeReference(typeRef)
   const sort = reference.getSort()

@@ -1,7 +1,7 @@
 import { runJavaTool } from '../world/jars.ts'
 import { quote } from './texts.ts'
 
-/** Tells what `javap` finds in each of these class files, in the lines of `describeClass`. */
+/** Describes class files as `javap` sees them, in the same format as `describeClass`. */
 export async function describeWithJavap(files: string[]): Promise<string[][]> {
   const { stdout } = await runJavaTool('javap', '-J-Dfile.encoding=UTF-8', '-J-Dsun.stdout.encoding=UTF-8', '-v', '-p', '-c', ...files)
   return stdout
@@ -22,13 +22,13 @@ interface Member {
 class JavapClass {
   readonly #constants = new Map<string, { kind: string; content: string }>()
   readonly #bootstrapMethods: string[][] = []
-  /** Which instruction of the current method starts at an offset. */
+  /** Numbers of the current method's instructions, by their offsets. */
   #places = new Map<number, number>()
 
   constructor(readonly lines: string[]) {
     for (const line of lines) {
       const [, index, kind, rest] = /^ *(#\d+) = (\w+)(.*)$/s.exec(line) ?? []
-      // The content starts in a column of its own, and may start with blanks.
+      // The content starts at a fixed column, and may itself start with spaces.
       if (index) this.#constants.set(index, { kind, content: rest.slice(19 - kind.length) })
       if (line === '{') break
     }
@@ -83,7 +83,7 @@ class JavapClass {
     }
   }
 
-  /** Describes the attributes whose names are indented by so many blanks. */
+  /** Describes the attributes whose names are indented by the given number of spaces. */
   #describeAttributes(lines: string[], indent: number) {
     const attributes: string[] = []
     const handlers: string[] = []
@@ -240,7 +240,7 @@ class JavapClass {
     return `${sort} ${numbers ?? ''} [${path.replaceAll(', ', ',')}]`
   }
 
-  /** Such as `#125(#131=I#144)`. */
+  /** Parses an annotation such as `#125(#131=I#144)`. */
   #annotation(cursor: Cursor): string {
     const type = this.#text(cursor.take(/#\d+/))
     cursor.take(/\(/)
@@ -296,7 +296,7 @@ class JavapClass {
     return `${this.#text(name)}${this.#text(type)}`
   }
 
-  /** The text of a constant, or the one that it refers to. */
+  /** Text of a constant, or of the constant to which it refers. */
   #text(index: string): string {
     if (index === '' || index === '#0') return ''
     const { kind, content } = this.#constants.get(index)!
@@ -307,12 +307,12 @@ class JavapClass {
     return `@${this.#place(offset)}`
   }
 
-  /** Which instruction starts at an offset; for the end of the code, their number. */
+  /** Number of the instruction at an offset. For the end of the code, the number of all instructions. */
   #place(offset: string | number): number {
     return this.#places.get(Number(offset)) ?? this.#places.size
   }
 
-  /** The lines below a title that are indented further. */
+  /** Lines below a title that are indented further than the title. */
   #section(lines: string[], title: string): string[] {
     const start = lines.indexOf(title) + 1
     if (start === 0) return []
@@ -323,10 +323,10 @@ class JavapClass {
   }
 }
 
-/** The kinds of constants that stand for a value. */
+/** Kinds of constants that are values. */
 const VALUES = /^(Integer|Float|Long|Double|Class|String|MethodHandle|MethodType|Dynamic)$/
 
-/** A place in a text that is read from left to right. */
+/** Reads a text from left to right. */
 class Cursor {
   constructor(public rest: string) {}
 
@@ -343,7 +343,7 @@ class Cursor {
   }
 }
 
-/** Members are set apart by empty lines. */
+/** Splits the lines at empty lines, which separate fields and methods. */
 function splitMembers(lines: string[]): string[][] {
   const members: string[][] = []
   for (const line of lines) {
@@ -367,12 +367,12 @@ function describeParameter(entry: string): string {
   return `parameter ${/^ {6}(<no name>|\S+)/.exec(entry)![1]}`
 }
 
-/** The rows of a table below their titles. */
+/** Rows of a table, without its header. */
 function readTable(lines: string[]): string[][] {
   return lines.slice(1).map((line) => line.trim().split(/ +/))
 }
 
-/** Such as `int 5`. */
+/** Shows a literal with its type in front, such as `int 5`. */
 function showTypedLiteral(text: string): string {
   const [, kind, literal] = /^(\S+) ?(.*)$/s.exec(text)!
   return showLiteral(kind, literal)

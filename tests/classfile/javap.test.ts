@@ -11,11 +11,11 @@ import { DEBIAN_JARS, extractJavaClasses } from './corpus.ts'
 import { describeClass } from './describeClass.ts'
 import { describeWithJavap } from './describeWithJavap.ts'
 
-// Compares some 150 classes. To compare all, which takes minutes:
+// Compares about 150 classes. This command compares all of them, which takes minutes:
 // ALL_CLASSES=1 npx vitest run --project unit tests/classfile/javap.test.ts
 
 const wantsAll = Boolean(process.env.ALL_CLASSES)
-/** How many classes of one place are compared, and how many by one run of javap. */
+/** Number of classes that each test compares, and the maximum number for one run of javap. */
 const SAMPLE = wantsAll ? Infinity : 60
 const PART = 200
 const run = promisify(execFile)

@@ -1,4 +1,4 @@
-/** What the instructions are called. The short forms of loads and stores are left out: visitors get the general ones. */
+/** Names of the instructions by opcode. Short forms such as `iload_0` are empty, as visitors get the general instruction. */
 export const OPCODES = [
   ...'nop aconst_null iconst_m1 iconst_0 iconst_1 iconst_2 iconst_3 iconst_4 iconst_5 lconst_0 lconst_1'.split(' '),
   ...'fconst_0 fconst_1 fconst_2 dconst_0 dconst_1 bipush sipush ldc ldc_w ldc2_w iload lload fload dload aload'.split(' '),
@@ -18,7 +18,7 @@ export const OPCODES = [
 
 export const PRIMITIVE_ARRAYS = ['boolean', 'char', 'float', 'double', 'byte', 'short', 'int', 'long']
 
-/** Java's tool loses blanks at the end of a line and halves of characters, so they do not count. */
+/** Formats a text without spaces at its end and with unpaired surrogates replaced, as javap does not print these correctly. */
 export function quote(text: string): string {
   return JSON.stringify(text.replace(/ +$/, '').replace(/\p{Surrogate}/gu, '?'))
 }

@@ -5,11 +5,11 @@ import { findBrowser } from '#host/chromium/findBrowser'
 import { isWine, removeWindowsHome } from '../wine/driver.ts'
 import { endProcessesOf } from './startProcess.ts'
 
-/** The home folder of a user who has nothing yet. */
+/** The home folder of a new user. */
 export class Home {
-  /** The launcher's own files: settings, accounts, logs. */
+  /** Folder with the launcher's settings, accounts and logs. */
   readonly data: string
-  /** The versions, libraries, assets and instances of the game. */
+  /** Folder with the game's versions, libraries, assets and instances. */
   readonly games: string
 
   private constructor(readonly folder: string) {
@@ -18,7 +18,7 @@ export class Home {
   }
 
   static async create(): Promise<Home> {
-    // Windows names the folder after its user.
+    // On Windows, the name of the home folder is the user's name.
     return new Home(await mkdtemp(join(tmpdir(), isWine ? 'Jörg Bauer-' : 'home-')))
   }
 
@@ -26,7 +26,7 @@ export class Home {
     return join(this.folder, ...parts)
   }
 
-  /** Spares the user the questions of the first start. */
+  /** Writes the settings that the setup of the first start would ask for. */
   async skipSetup(settings: object) {
     await this.write(join(this.data, 'root'), this.games)
     await mkdir(join(this.games, 'temp'), { recursive: true })
@@ -38,8 +38,8 @@ export class Home {
   }
 
   /**
-   * A program that starts the system's browser in a way that lets tests steer it, with `BROWSER_ARGUMENTS`.
-   * A window that another one covers goes on painting: what waits for a frame would wait for ever.
+   * Creates a program that starts the installed browser with remote debugging and the flags in `BROWSER_ARGUMENTS`. Covered windows
+   * keep painting: otherwise, code that waits for a frame would wait forever.
    */
   async createBrowser(): Promise<string> {
     const program = this.path('browser.sh')
@@ -48,7 +48,7 @@ export class Home {
     return program
   }
 
-  /** Opens web pages with a script, as the system does it for the user's browser. */
+  /** Makes a script the default web browser of the user. */
   async chooseBrowser(script: string) {
     const program = this.path('browse.sh')
     await this.write(program, `#!/bin/sh\n${script}\n`)
@@ -62,7 +62,7 @@ export class Home {
     return JSON.parse(await readFile(join(this.data, ...parts), 'utf8'))
   }
 
-  /** Removes the folder, after ending all that still runs on it. */
+  /** Ends all processes that use the folder, and deletes the folder. */
   async remove() {
     if (isWine) return removeWindowsHome(this.folder)
     await endProcessesOf(this.folder)

@@ -6,33 +6,33 @@ import type { Browser, Page } from 'puppeteer-core'
 import { LONGEST_STEP } from '../support/longestWait.ts'
 import { getWindowsVariables, isWine, toBrowserPath } from '../wine/driver.ts'
 import type { World } from '../world/World.ts'
-import './clickWhereItArrives.ts'
-import './nameWhatIsAwaited.ts'
-import './noticeChangedTexts.ts'
+import './waitUntilClickable.ts'
+import './addSelectorToTimeouts.ts'
+import './pollForSelectors.ts'
 import { connectToBrowser, getPortFile } from './connectToBrowser.ts'
 import type { Home } from './Home.ts'
 import { startProcess } from './startProcess.ts'
 
 const PROGRAM = join(import.meta.dirname, '../../dist/main/start.mjs')
 
-/** How long a window may take to open, on a machine that has much else to do. */
+/** Timeout for opening a window, in ms. It is long enough for a machine under heavy load. */
 const TIMEOUT = 60_000
 
 export interface LauncherOptions {
   home: Home
-  /** The value of `DISPLAY`. */
+  /** Value of the environment variable `DISPLAY`. */
   display: string
-  /** The internet that the launcher finds. */
+  /** The test internet that the launcher uses. */
   world?: World
   args?: string[]
   env?: Record<string, string>
-  /** What is started; by default the built program, by the runtime of the tests. */
+  /** Command to start. By default the built program, with the current Node. */
   command?: string[]
 }
 
-/** The built program as a user has it in front of them. */
+/** A running launcher, controlled like by a user. */
 export class Launcher {
-  /** What the program has written to its terminal. */
+  /** Everything that the launcher has written to stdout and stderr. */
   output = ''
   private browser?: Browser
 
@@ -63,7 +63,7 @@ export class Launcher {
     return this.child.pid!
   }
 
-  /** The page of a window, once it is there: the main window's, or the one whose address matches. */
+  /** Waits for a window's page and returns it: the main window's page, or the one whose URL matches. */
   async page(address = /^http:\/\/tarq\.runtime\//): Promise<Page> {
     this.browser ??= await connectToBrowser(getProfile(this.home), this.child)
     const target = await this.browser.waitForTarget((each) => each.type() === 'page' && address.test(each.url()), {
@@ -72,26 +72,26 @@ export class Launcher {
     const page = (await target.page())!
     page.setDefaultTimeout(LONGEST_STEP)
     await page.waitForFunction(() => location.href !== 'about:blank' && document.readyState === 'complete', {
-      // Hidden windows paint no frames, which is what is otherwise waited for.
+      // By default, Puppeteer waits for frames, which hidden windows do not paint.
       polling: 50,
     })
     return page
   }
 
-  /** Clicks what bears the text, once it is there and can be clicked. */
+  /** Waits until an element with this text can be clicked, and clicks it. */
   async click(text: string) {
     await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).click()
   }
 
-  /** Writes into the field with this label, in place of what it holds. */
+  /** Replaces the content of the field with this label. */
   async fill(label: string, text: string) {
     const page = await this.page()
-    // Three clicks select all, as for a user. To empty the field behind its page's back is of no use.
+    // A triple click selects the old text, which typing then replaces. Clearing the field by script would not notify the page.
     await page.locator(`::-p-aria([name=${JSON.stringify(label)}])`).click({ count: 3 })
     await page.keyboard.type(text)
   }
 
-  /** Drops files and folders on the main window, as out of a file manager. */
+  /** Drops files and folders onto the main window, like from a file manager. */
   async drop(...paths: string[]) {
     const files = isWine ? paths.map(toBrowserPath) : paths
     const session = await (await this.page()).createCDPSession()
@@ -101,12 +101,12 @@ export class Launcher {
     await session.detach()
   }
 
-  /** Waits until the text is to be seen. */
+  /** Waits until the text is visible. */
   async see(text: string) {
     await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).wait()
   }
 
-  /** Calls a service as the main window's page does. What comes back is a copy. */
+  /** Calls a method of a service from the main window's page. Returns a copy of the result. */
   async call(service: string, method: string, ...args: unknown[]): Promise<any> {
     const page = await this.page()
     return page.evaluate(
@@ -114,7 +114,7 @@ export class Launcher {
         try {
           return await (window as any).serviceChannels.open(key).call(name, ...given)
         } catch (error) {
-          // Of what is thrown, only an error's own text reaches the test.
+          // Puppeteer passes on only the message of a thrown `Error`, and nothing of other values.
           throw error instanceof Error ? error : new Error(JSON.stringify(error))
         }
       },
@@ -122,27 +122,27 @@ export class Launcher {
     )
   }
 
-  /** The exit code, once the program has ended by itself. */
+  /** Waits until the program has ended, and returns its exit code. */
   async exited(): Promise<number> {
     if (this.child.exitCode === null) await once(this.child, 'exit')
     return this.child.exitCode!
   }
 
-  /** Ends the program as a crash or a power failure does. */
+  /** Kills the program, to simulate a crash or power failure. */
   async kill() {
     this.child.kill('SIGKILL')
     await this.exited()
   }
 
-  /** Ends the program as Ctrl+C does. */
+  /** Ends the program like Ctrl+C. */
   async quit() {
-    // On Windows every signal kills. The page may be gone before it has the answer.
+    // On Windows, every signal kills the process, so the page calls `quit`. It may be closed before it gets the answer.
     if (isWine) this.call('BaseService', 'quit').catch(() => {})
     else this.child.kill('SIGINT')
     return this.exited()
   }
 
-  /** Keeps a picture of each window in the folder, and what the program has written. */
+  /** Saves a screenshot of each window and the program's output into a folder. */
   async leaveTraces(folder: string) {
     await mkdir(folder, { recursive: true })
     await writeFile(join(folder, 'output.txt'), this.output)

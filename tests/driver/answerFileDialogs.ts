@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core'
 
-/** Stands in for the system's file dialogs of a window: whatever they ask, this path is chosen. */
+/** Replaces the system's file dialogs in a window: they always return this path. */
 export const answerFileDialogs = (page: Page, path: string) =>
   page.evaluate((filePath) => {
     const answer = async () => ({ canceled: false, filePath, filePaths: [filePath] })

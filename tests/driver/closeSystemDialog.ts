@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Display } from './display.ts'
 
-/** Presses a key in a file dialog of the system until it closes: it takes none before it has filled its list. */
+/** Presses a key in a system file dialog until the dialog closes. It ignores keys until it has loaded its list of files. */
 export async function closeSystemDialog({ xdotool }: Display, title: string, key: string) {
   const find = (...options: string[]) => xdotool('search', ...options, '--onlyvisible', '--name', title).catch(() => '')
   for (let window = await find('--sync'); window; window = await find()) {
-    // It may close just now, and then the key goes nowhere.
+    // Fails if the dialog closes at this moment.
     await xdotool('windowactivate', '--sync', window.split('\n')[0]!, 'key', key).catch(() => {})
     await sleep(500)
   }

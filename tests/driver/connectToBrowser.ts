@@ -4,17 +4,17 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { connect, type Browser } from 'puppeteer-core'
 
-/** Where a browser notes the port by which it can be steered. */
+/** File into which the browser writes the port for remote debugging. */
 export const getPortFile = (profile: string) => join(profile, 'DevToolsActivePort')
 
-/** Takes the wheel of a browser that `Home.createBrowser` has made, once it has started with its profile. */
+/** Connects to a browser that was started by the program of `Home.createBrowser`, as soon as it runs. */
 export async function connectToBrowser(profile: string, starter: ChildProcess): Promise<Browser> {
   while (starter.exitCode === null && starter.signalCode === null) {
     const [port] = (await readFile(getPortFile(profile), 'utf8').catch(() => '')).split('\n')
     try {
       if (port) return await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
     } catch (error) {
-      // The browser of a launcher that was ended early may note its port only now, and be gone a moment later.
+      // The port may belong to the browser of a launcher that was killed earlier, and that is just closing.
       if (!(error as Error).message.includes('fetch failed')) throw error
     }
     await sleep(50)

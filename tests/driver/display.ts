@@ -3,11 +3,11 @@ import { once } from 'node:events'
 import { promisify } from 'node:util'
 import { startProcess } from './startProcess.ts'
 
-/** A screen that only tests see, with a window manager, so that windows can be moved, maximised and minimised. */
+/** A virtual screen with a window manager, so that windows can be moved, maximised and minimised. */
 export interface Display {
-  /** The value for `DISPLAY`, such as ":99". */
+  /** Value for the environment variable `DISPLAY`, such as ":99". */
   readonly name: string
-  /** Uses the windows as a user's hands do, and gives what the tool prints. */
+  /** Runs xdotool, which sends mouse and keyboard events. Returns its output. */
   xdotool(...args: (string | number)[]): Promise<string>
   close(): Promise<void>
 }
@@ -15,7 +15,7 @@ export interface Display {
 export async function startDisplay(size = '1280x800'): Promise<Display> {
   const server = start('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'])
   const name = `:${await firstLine(server)}`
-  // The window manager runs its start-up command once it manages the screen.
+  // The window manager runs this command when it is ready.
   const manager = start('openbox', ['--sm-disable', '--startup', 'echo ready'], { ...process.env, DISPLAY: name })
   await firstLine(manager)
   return {
@@ -29,8 +29,8 @@ export async function startDisplay(size = '1280x800'): Promise<Display> {
 }
 
 /**
- * The hands of a user at this screen.
- * @param cookie the file that lets them in, if the screen asks for one
+ * Returns a function that runs xdotool on this screen.
+ * @param cookie path of the authority file, if the screen requires one
  */
 export const createHands =
   (display: string, cookie?: string): Display['xdotool'] =>
@@ -40,7 +40,7 @@ export const createHands =
         const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display, XAUTHORITY: cookie } })
         return stdout.trim()
       } catch (error) {
-        // A search fails when a window closes while it looks at it.
+        // A search fails if a window closes at that moment.
         if (args[0] !== 'search' || !(error as { stderr: string }).stderr.includes('BadWindow')) throw error
       }
     }

@@ -4,21 +4,21 @@ import { type Display, startDisplay } from './display.ts'
 import { Home } from './Home.ts'
 import { Launcher, type LauncherOptions } from './Launcher.ts'
 
-/** Where failed journeys leave pictures of the windows, and what the launchers have written. */
+/** Folder for screenshots and the launchers' output of failed journeys. */
 const TRACES = join(import.meta.dirname, '../../dist/failed')
 
-/** `home`: that of another user at the same screen. */
+/** `home` is the home folder of another user. By default, the journey's own one is used. */
 type StartOptions = Omit<LauncherOptions, 'home' | 'display'> & { home?: Home }
 
 interface Journey {
   display: Display
-  /** The home folder on which the launcher runs; empty at first. */
+  /** Home folder of the launcher, empty at first. */
   home: Home
-  /** Starts the launcher; all of them end with the journey. */
+  /** Starts a launcher. All launchers are ended after the journey. */
   start(options?: StartOptions): Promise<Launcher>
 }
 
-/** A test of the whole program, by a user with a screen and a home folder of their own. */
+/** A test of the whole program, with its own virtual screen and home folder. */
 export const journey = test.extend<Journey>({
   display: async ({}, use) => {
     const display = await startDisplay()

@@ -3,10 +3,9 @@ import type { Home } from './Home.ts'
 import { startProcess } from './startProcess.ts'
 
 /**
- * Gives the user of a home folder a keyring, as desktops have one, so that the launcher can keep secrets from one start to
- * the next. It ends with the home folder.
- * @param isLocked whether it stays locked, as after a login without a password. Nobody is there to be asked for it.
- * @returns what programs need in their environment to find it
+ * Starts a keyring for the user of a home folder, so that the launcher can store secrets. It ends when the home folder is removed.
+ * @param isLocked whether the keyring stays locked, as after a login without a password. The tests have no prompt to unlock it.
+ * @returns environment variables with which programs find the keyring
  */
 export async function startKeyring(home: Home, isLocked = false): Promise<{ DBUS_SESSION_BUS_ADDRESS: string }> {
   const env = { PATH: process.env.PATH, HOME: home.folder }

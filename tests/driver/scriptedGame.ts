@@ -2,7 +2,7 @@ import { chmod, mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Home } from './Home.ts'
 
-/** A game that needs no installation: a shell script takes the place of Java. It runs on once `goOn` is called. */
+/** Creates a game without installation, whose Java is a shell script. The script waits until `goOn` is called. */
 export async function createScriptedGame(home: Home, script: string) {
   const folder = join(home.games, 'versions/scripted')
   const [java, gameDirectory, signal] = ['java', 'instance', 'signal'].map((name) => home.path(name))

@@ -3,15 +3,15 @@ import { readFile, readdir } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isWine, startWindowsProcess } from '../wine/driver.ts'
 
-/** Starts a program that ends with this process, however this process ends. */
+/** Starts a program that is killed when this process ends, even after a crash. */
 export function startProcess(program: string, args: string[], options: SpawnOptions) {
   if (isWine) return startWindowsProcess(program, args, options)
   return spawn('setpriv', ['--pdeathsig', 'KILL', program, ...args], options)
 }
 
-/** Ends every program that was started with this home folder, by whomever. */
+/** Ends all processes with this home folder, no matter which process started them. */
 export async function endProcessesOf(home: string) {
-  // A program may start another one while it ends.
+  // Repeated, as a process may start another one while it ends.
   for (let pids = await findProcessesOf(home); pids.length > 0; pids = await findProcessesOf(home)) {
     pids.forEach(kill)
     await sleep(10)
@@ -25,7 +25,7 @@ async function findProcessesOf(home: string): Promise<number[]> {
       (text) => text.includes(home),
       () => false,
     )
-  // Some parts of browsers write over their environment, but keep the home folder in their arguments.
+  // Some processes of browsers overwrite their environment, but their arguments contain the home folder.
   const isOfHome = async (pid: number) => (await names(pid, 'environ')) || (await names(pid, 'cmdline'))
   const answers = await Promise.all(pids.map(isOfHome))
   return pids.filter((_pid, index) => answers[index])
@@ -35,6 +35,6 @@ function kill(pid: number) {
   try {
     process.kill(pid, 'SIGKILL')
   } catch {
-    // It has ended by itself.
+    // The process ended before the signal was sent.
   }
 }

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 
 export const click = (page: Page, role: string, name: string) => page.locator(`::-p-aria([role="${role}"][name="${name}"])`).click()
 
-/** Opens the list of versions of the game or of a loader, and takes the first one that has the text. */
+/** Opens the list of versions of the game or a loader, and chooses the first one that contains the text. */
 export async function choose(page: Page, name: string, text = '') {
   await click(page, 'combobox', name)
   await page.waitForFunction(() => document.activeElement?.getAttribute('aria-label') === 'Filter')

@@ -47,7 +47,7 @@ journey('a player signs in at a server of another operator, and the game asks th
     expect(await play()).toMatch(jars)
     expect(world.requests.filter(({ url }) => url.hostname === 'ely.by')).toEqual([])
 
-    // At once, before the change would be saved by itself.
+    // The launcher has to save the account on exit, as the delay for saving is not over yet.
     expect(await launcher.quit()).toBe(0)
     expect((await home.readJson('user.json')).users).toMatchObject({ [user.id]: { username: account.username } })
     const logs = join(home.data, 'logs')
@@ -77,7 +77,7 @@ journey('an account has several players, and the one who is chosen plays', async
     await page.locator('#user-avatar ::-p-text(Steve)').wait()
     expect([...tokens.values()].at(-1)).toEqual(profiles[1])
 
-    // Whoever is chosen at the end of a long menu is then seen at its top.
+    // After a choice at the end of a long menu, the menu scrolls back to its top, where the chosen account is.
     const robin = { ...account, username: 'robin@mail.example', name: 'Robin' }
     const { url: authority } = serveYggdrasil(world, robin, 'other.example')
     await launcher.call('UserService', 'addYggdrasilService', authority)
@@ -112,7 +112,7 @@ journey('the shortcut of a player whom no server knows starts the game, which fi
     const countGames = async () => (await readArguments()).split(' Main').length - 1
     const launcher = await start({ world, args })
     await expect.poll(countGames).toBe(1)
-    // The launcher that runs already takes the next one.
+    // A second process passes its arguments on to the launcher that is already running.
     await start({ world, args })
     await expect.poll(countGames).toBe(2)
 

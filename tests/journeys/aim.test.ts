@@ -12,7 +12,7 @@ import { World } from '../world/World.ts'
 
 const NAMES = ['amber', 'birch', 'cedar', 'daisy', 'ember']
 
-/** Where elements lie on the screen. */
+/** Positions of the elements' centres on the screen. */
 const findPlaces = (page: Page, selector: string) =>
   page.$$eval(selector, (elements) =>
     elements.map((element) => {
@@ -54,13 +54,13 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await page.waitForSelector('.v-dialog', { hidden: true })
     expect(await countGames()).toBe(games)
 
-    // The second click lands beside the tour, which would end it.
+    // The second click lands outside the tour's box, which usually ends the tour.
     await click(display, (await findPlaces(page, '[aria-label="Help"]'))[0]!, 2, 400)
     await page.waitForSelector('.driver-popover-title')
     await page.keyboard.press('Escape')
     await page.waitForSelector('.driver-popover-title', { hidden: true })
 
-    // The second click lands in the window that the first one brings forward.
+    // The second click lands in the window that the first one opened.
     await page.evaluate(() => (window as any).windowController.openMultiplayerWindow())
     const multiplayer = await launcher.page(/multiplayer\.html/)
     await multiplayer.waitForFunction(() => document.hasFocus())
@@ -88,7 +88,7 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await sleep(500)
     expect(listMods()).toHaveLength(1)
 
-    // Who goes on to another mod means its button, though another one was pressed there a moment ago.
+    // Clicking another mod and then its button counts, even if a button at the same place was clicked shortly before.
     writeFileSync(join(path, 'mods/other.jar'), await createFabricMod('other'))
     await page.waitForSelector('#left-pane [aria-label="other"]')
     for (const name of ['twice', 'other']) {
@@ -105,7 +105,7 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await page.waitForSelector('#left-pane .install')
     const places = (await findPlaces(page, '#left-pane .install')).slice(0, NAMES.length)
     for (const place of places) await click(display, place)
-    // What waits is not forgotten when the window closes.
+    // The launcher finishes waiting installations after its window is closed.
     await display.xdotool('key', 'alt+F4')
     expect(await launcher.exited()).toBe(0)
     expect(listMods()).toEqual([...NAMES.map((name) => `${name}.jar`), expect.stringContaining('other'), expect.stringContaining('twice')])

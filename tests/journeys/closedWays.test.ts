@@ -13,7 +13,7 @@ const DEAD_RELAY = '9.0.0.99:3478'
 const ROOT = join(import.meta.dirname, '../..')
 const PROGRAM = join(ROOT, 'dist/main/workers/peerProcess.js')
 
-// Only what connects the players runs in these networks: the program of the launcher's own for that.
+// Only the launcher's process for connections runs in these virtual networks, not the whole launcher.
 const homes = await Homes.start().catch((error: Error) => console.warn(`Skipped: players behind routers. ${error.message}`))
 afterAll(() => homes?.close())
 
@@ -42,13 +42,13 @@ async function startPlayer(place: 'home11' | 'home12' | 'internet', name: string
   return { name, process: process_, line, state }
 }
 
-/** Ends what connects a player, as when their launcher is killed. It closes the ports that it has opened. */
+/** Ends a player's process like when the launcher is killed. The process closes its ports on the router first. */
 async function end({ process }: Player) {
   process.disconnect()
   await once(process, 'exit')
 }
 
-/** Connects two players, and gives both ends of the way that they have found. */
+/** Connects two players. Returns the types of both ends of the connection. */
 async function connect(first: Player, second: Player) {
   const getToken = ({ state }: Player) =>
     vi.waitFor(() => {
@@ -97,7 +97,7 @@ describe.skipIf(!homes)('players behind routers', () => {
 
   test('find each other again in their group when one of them gets another address, or starts anew', async () => {
     await setRouters('portRestricted')
-    // Of a first try, all are still there.
+    // A new group for each try, as the players of a failed try are still connected to theirs.
     const group = randomUUID()
     const [carol, dave] = await Promise.all([startPlayer('home11', 'Carol'), startPlayer('home12', 'Dave')])
     const expectFriend = ({ state }: Player, friend: object) =>
@@ -107,11 +107,11 @@ describe.skipIf(!homes)('players behind routers', () => {
     const { id } = carol.state.connections[0]!
 
     await homes!.moveRouter(11, '9.0.0.21')
-    // All that was open goes on in the same connection.
+    // The connection and its channels stay open when the address changes.
     await expectFriend(dave, { id, selectedCandidate: { remote: { address: '9.0.0.21' } } })
     await expectFriend(carol, { id })
 
-    // The program itself runs below the one that has put it into its home.
+    // The process is a child of the one that entered the network namespace.
     const { pid } = dave.process
     process.kill(Number(readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8')), 'SIGKILL')
     const daveAgain = await startPlayer('home12', 'Dave')

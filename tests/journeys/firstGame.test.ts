@@ -8,7 +8,7 @@ import { serveMinecraft } from '../world/minecraft.ts'
 import { serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
-/** Presses the button that starts the game, once it says this and means it. */
+/** Clicks the launch button when it shows this text and is no longer busy. */
 const play = (page: Page, text: string, count = 1) => page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click({ count, delay: 100 })
 
 journey('a new player installs the game, plays it, reads its log, and goes on with Fabric', async ({ home, start }) => {
@@ -23,9 +23,9 @@ journey('a new player installs the game, plays it, reads its log, and goes on wi
     for (const button of ['Next', 'Next', 'Start']) await press(page, button)
     await page.locator('.driver-popover-close-btn').click()
 
-    /** Plays until the log is there, and gives what the game has said at its very start. */
+    /** Launches the game, waits for its log, and stops the game. Returns its command line from the log. */
     async function playOnce() {
-      // Many start programs with a double click.
+      // Many users start programs with a double click.
       await play(page, 'Launch', 2)
       const log = await launcher.page(/logger\.html/)
       await log.locator('::-p-text(Reloading ResourceManager)').wait()

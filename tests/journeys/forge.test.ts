@@ -10,7 +10,7 @@ import { serveOptifine } from '../world/loaders/optifine.ts'
 import { serveMinecraft } from '../world/minecraft.ts'
 import { World } from '../world/World.ts'
 
-/** What the loader opens at each start, and no list of files names. */
+/** A file that Forge loads at each start, and that is in no list of libraries. */
 const RENAMED = 'libraries/net/minecraft/client/1.20.1-20230612.114412/client-1.20.1-20230612.114412-srg.jar'
 
 const getButton = (page: Page, text: string) => page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`)
@@ -42,11 +42,11 @@ journey('an install of Forge with OptiFine that was killed is ended with one cli
 
     const second = await start({ world, env })
     const page = await second.page()
-    // The browser may not have written yet which game was chosen last.
+    // The browser may not have saved the selected game before the launcher was killed.
     await select(page, 'Forged')
     await getButton(page, 'Install').click()
     await getButton(page, 'Launch').wait()
-    // What was done before is not done again.
+    // Finished steps are not repeated.
     expect((await readSteps()).match(/split/g)).toHaveLength(1)
 
     const renamed = join(home.games, RENAMED)

@@ -12,10 +12,10 @@ import type { Launcher } from '../driver/Launcher.ts'
 import { listFiles } from '../support/listFiles.ts'
 import { World } from '../world/World.ts'
 
-/** In bytes. Enough for it to be cut off half-way. */
+/** Size of the large file, in bytes. Its transfer takes long enough to be interrupted. */
 const LARGE = 60_000_000
 
-/** The process with the connections of a launcher. */
+/** Id of the process that holds a launcher's connections. */
 const findPeerProcess = (launcher: Launcher) => Number(execFileSync('pgrep', ['-P', `${launcher.pid}`, '-f', 'peerProcess']))
 
 function isRunning(process_: number) {
@@ -33,7 +33,7 @@ async function createGame(path: string, files: Record<string, string | Buffer>) 
   }
 }
 
-/** What differs between two games, apart from what the launcher itself keeps in them. */
+/** Differences between two game folders, without the launcher's own files. */
 async function compare(one: string, other: string) {
   const own = ['instance*.json', '.backups', '.install-profile*', 'friend-mods.json'].flatMap((name) => ['-x', name])
   return promisify(execFile)('diff', ['-r', ...own, one, other]).then(
@@ -45,7 +45,7 @@ async function compare(one: string, other: string) {
 const press = (page: Page, name: string, place = '') => page.locator(`${place} ::-p-aria([name="${name}"][role="button"])`).click()
 
 journey('a friend takes over a shared game, also after either launcher was killed half-way', async ({ home, start }) => {
-  // Nothing of it may go through the proxy, to which "localhost" is another machine.
+  // With a proxy, as connections between the players must not use it: there, "localhost" is another machine.
   const world = await World.start()
   const otherHome = await Home.create()
   try {
@@ -81,12 +81,12 @@ journey('a friend takes over a shared game, also after either launcher was kille
 
     await createGame(path, { 'options.txt': 'lang:fr_fr' })
     alice = await start({ world })
-    // Nobody is there yet.
+    // The button cannot resume the download yet, as Alice is not connected.
     const goOn = async () => (await bob.page()).locator('#launch-button').click()
     await (await bob.page()).locator('.v-snackbar ::-p-aria([role="button"])').click()
     await goOn()
     await bob.see('is gone')
-    // Friends read their messages later, and the library gives up after half a minute.
+    // The pause is longer than the WebRTC library's timeout of 30 seconds, as friends may read their messages late.
     await connectFriends(alice, bob, 35_000)
     await shareGame(alice, path)
     await waitForConnection(bob, ({ sharing }) => sharing)
@@ -102,13 +102,13 @@ journey('a friend takes over a shared game, also after either launcher was kille
     const [backup] = await readdir(join(target, '.backups'))
     expect(await readFile(join(target, '.backups', backup!, 'options.txt'), 'utf8')).toBe('lang:en_gb')
 
-    // What is there already is not asked for again.
+    // Files that already exist are not requested again, so this works although Alice no longer shares the game.
     const { files } = await readSharedManifest(bob, await waitForConnection(bob, ({ sharing }) => sharing))
     await alice.call('PeerServiceKey', 'shareInstance', { instancePath: path })
     await waitForConnection(bob, ({ sharing }) => !sharing)
     await bob.call('InstanceInstallService', 'installInstanceFiles', { kind: 'friend', path: target, files })
 
-    // What Alice has deleted, her friends do not get any more.
+    // Deleting a game also stops sharing it.
     await shareGame(alice, path)
     await waitForConnection(bob, ({ sharing }) => sharing)
     await alice.call('InstanceService', 'deleteInstance', path)

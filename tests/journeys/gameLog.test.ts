@@ -6,7 +6,7 @@ import { createScriptedGame } from '../driver/scriptedGame.ts'
 
 journey('a window shows what a game writes, to its last word, in the colours of the other windows', async ({ home, start }) => {
   await home.skipSetup({ theme: 'dark' })
-  // Themes of others say themselves whether they are dark, until the player chooses.
+  // An imported theme sets dark or light itself, until the user chooses one.
   await mkdir(join(home.data, 'themes'))
   await writeFile(join(home.data, 'themes/default.json'), JSON.stringify({ name: 'default', settings: { dark: true } }))
   const launcher = await start()

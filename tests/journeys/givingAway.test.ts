@@ -17,14 +17,14 @@ import { World } from '../world/World.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
 
-/** Chooses something from the menu of a game. */
+/** Chooses an entry from a game's context menu. */
 async function choose(launcher: Launcher, text: string, game = 'Castle') {
   const page = await launcher.page()
   await page.locator(`nav [aria-label="${game}"]`).click({ button: 'right' })
   await page.locator(`.v-menu ::-p-text(${text})`).click()
 }
 
-/** Names the modpack, and takes along also what is switched off. */
+/** Fills in the modpack's name, and includes all mods, also disabled ones. */
 async function fillExport(launcher: Launcher, name: string) {
   const page = await launcher.page()
   await page.locator('.v-dialog input[aria-label="mods"]').click()
@@ -63,7 +63,7 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await choose(launcher, 'Launch localhost server')
     await launcher.fill('Port', '25570')
     await page.locator('.v-dialog button ::-p-text(Java)').click()
-    // To read what one agrees to is not yet to agree.
+    // Opening the link to the licence does not tick the checkbox.
     await page.locator('.v-dialog .v-card-actions a').click()
     await expect.poll(() => existsSync(home.path('visited')) && readFileSync(home.path('visited'), 'utf8')).toMatch(/^https:\S+eula\n$/)
     await page.locator('.v-dialog .v-card-actions input[type=checkbox]:not(:checked)').click()
@@ -75,10 +75,10 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
 
     await choose(launcher, 'Stop Server')
     await expect.poll(() => launcher.call('LaunchService', 'getGameProcesses')).toEqual([])
-    // It had the time to save its world.
+    // The stand-in server writes this file when it shuts down properly.
     expect(existsSync(join(path, 'server/saved'))).toBe(true)
 
-    // What the player writes into the file of the server by hand counts more than what the dialog had.
+    // Changes of `server.properties` by hand replace the values from the dialog.
     writeFileSync(join(path, 'server/server.properties'), read('server.properties').replace('25570', '25571'))
     await choose(launcher, 'Launch localhost server')
     const port = await page.waitForSelector('.v-dialog ::-p-aria([name="Port"])')
@@ -86,7 +86,7 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await page.locator('.v-dialog .v-card-actions ::-p-text(Cancel)').click()
     await page.waitForSelector('.v-dialog', { hidden: true })
 
-    // Some of its mods the markets know, and others nobody.
+    // The game has mods that the markets know, and mods that they do not know.
     const files = { 'mods/known.jar': known, 'mods/off é.jar.disabled': await createFabricMod('off'), 'resourcepacks/My pack #2/assets/a b.png': 'a picture' }
     for (const [name, content] of Object.entries(files)) {
       mkdirSync(dirname(join(path, name)), { recursive: true })
@@ -109,7 +109,7 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await page.locator('.v-dialog .v-card-actions ::-p-text(Export as Modpack)').click()
     await expect.poll(async () => (await getInstances())[1].modpackVersion).toBe('0.0.2')
 
-    // A game that has never run as a server is given away as one.
+    // A game can be exported as a server even if its server has never run.
     await launcher.call('InstanceService', 'createInstance', { name: 'Tower', runtime: { minecraft: '1.20.1', quiltLoader: LOADER_VERSIONS.quilt } })
     await answerFileDialogs(page, home.path('Tower'))
     await page.locator('nav [aria-label="Tower"]').click()

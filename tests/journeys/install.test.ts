@@ -6,7 +6,7 @@ import { World } from '../world/World.ts'
 
 const ASSETS = 600
 
-/** A version whose install takes a while: it has more files than are fetched at once. */
+/** Serves a version with more files than the launcher downloads at once, so that its installation takes a while. */
 function offerLargeVersion(world: World) {
   const objects = Array.from({ length: ASSETS }, (_, index) => {
     const { sha1, size } = world.offer((hash) => `https://resources.download.minecraft.net/${hash.slice(0, 2)}/${hash}`, `asset ${index}`)
@@ -60,7 +60,7 @@ journey('a modpack that was cut off is finished with the big button, and what th
       const { url, sha1, size } = world.offer((hash) => `https://cdn.example/${hash}`, `file ${index}`)
       return { path: `config/${index}`, hashes: { sha1 }, downloads: [url], size }
     })
-    // One file holds up the install until it is killed.
+    // The server delays one file, so that the installation cannot finish before the launcher is killed.
     world.disturb(new RegExp(`/${files[99]!.hashes.sha1}`), { delay: 600_000 }).disturb(/cdn/, { delay: 50 })
     const upstream = { type: 'peer', id: 'friend' }
     const install = first.call('InstanceInstallService', 'installInstanceFiles', { kind: 'new-game', path, files, upstream }).catch(() => {})

@@ -10,7 +10,7 @@ import { createArchive } from '../support/createArchive.ts'
 
 const getFocused = (page: Page) => page.evaluate(() => document.activeElement!.getAttribute('aria-label') ?? document.activeElement!.textContent!)
 
-/** Presses Tab until something with this name has the focus. */
+/** Presses Tab until an element with this name has the focus. */
 async function tabTo(page: Page, name: string) {
   const passed: string[] = []
   while (!passed.at(-1)?.includes(name)) {
@@ -20,9 +20,9 @@ async function tabTo(page: Page, name: string) {
   }
 }
 
-/** Presses the key for menus, as a user does: once more when nothing comes. A busy screen may lose a key. */
+/** Presses the menu key, repeatedly if no menu opens: a key press can get lost on a busy machine. */
 async function openMenu(page: Page, display: Display) {
-  // The menu takes the first arrow as soon as it is there.
+  // An open menu has the focus, so that the arrow keys work.
   const isOpen = () => page.evaluate(() => !!document.activeElement!.closest('.v-menu'))
   for (const end = Date.now() + 60_000; Date.now() < end;) {
     await display.xdotool('key', 'Menu')
@@ -39,7 +39,7 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   const page = await (await start()).page()
 
   await (await page.waitForSelector('nav [aria-label="Minecraft"]'))!.focus()
-  // The screen gives its keys to the window only once that is to be seen.
+  // Keys reach the window only after it has the focus.
   await page.waitForFunction(() => document.hasFocus())
   await openMenu(page, display)
   for (const item of ['Show game folder', 'Delete Game']) {
@@ -51,7 +51,7 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   await page.keyboard.press('Escape')
   await expect.poll(() => getFocused(page)).toBe('Minecraft')
 
-  /** Whether a right click is left to the browser. */
+  /** Whether the page leaves a right click to the browser's own context menu. */
   const isLeftToBrowser = (selector: string) =>
     page.$eval(selector, (element) => {
       const { left, top } = element.getBoundingClientRect()
@@ -61,7 +61,7 @@ journey('menus and dialogs take the keys and give them back, and the browser sho
   await page.$eval('h1', (heading) => getSelection()!.selectAllChildren(heading))
   expect(await isLeftToBrowser('h1')).toBe(true)
 
-  // The way back closes what is open, and only then leads to another page.
+  // Going back first closes an open menu, and only then returns to the last page.
   await page.click('nav a[href*="/store"]')
   await page.waitForSelector('#search-text-field')
   await (await page.waitForSelector('nav [aria-label="Minecraft"]'))!.focus()
@@ -87,7 +87,7 @@ journey('Tab leads past a list in one step, and the focus stays near what has go
   }
   await page.locator('nav [aria-label="Modded"]').click()
   await expect.poll(() => listRows(page)).toEqual(['Ants', 'Bees', 'Wasps'])
-  // Until then the mod is selected that was read first.
+  // Until then, the mod that was read first is selected.
   await page.locator('#left-pane [aria-label="Ants"]').click()
   await page.locator('#right-pane h2 ::-p-text(Ants)').wait()
 

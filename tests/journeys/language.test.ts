@@ -7,7 +7,7 @@ journey('whoever reads German sees no English, from the first frame on', async (
   await (await first.page()).waitForSelector('nav [aria-current]')
   await first.quit()
 
-  // The window knows the language from the last time.
+  // From the second start on, the page knows the language before the settings are loaded.
   const second = await start()
   const page = await second.page()
   const texts = await page.evaluate(async () => {

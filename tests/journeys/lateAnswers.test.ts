@@ -19,7 +19,7 @@ journey('nothing moves from under the pointer when an answer arrives', async ({ 
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     await page.setViewport({ width: 800, height: 600 })
 
-    /** How much of the window jumped, and how far, from the time when the page waits until it shows the text. */
+    /** Sum of the page's layout shift scores, from its loading state until it shows the text. */
     async function measureJumps(route: string, text: string): Promise<number> {
       world.calm().disturb(/./, { delay: 2000 })
       await page.evaluate((route) => void (location.hash = route), route)
@@ -30,7 +30,7 @@ journey('nothing moves from under the pointer when an answer arrives', async ({ 
         return jumps
       })
       await launcher.see(text)
-      // The answers of several services come one after another.
+      // The page gets its content in several responses.
       await page.waitForNetworkIdle()
       return jumps.evaluate((jumps) => jumps.reduce((sum, jump) => sum + jump, 0))
     }

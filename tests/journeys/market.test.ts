@@ -15,11 +15,11 @@ import { World } from '../world/World.ts'
 
 const createMod = async (id: string, version: string) => ({ name: `${id}-${version}.jar`, content: await createModJar({ id, version }) })
 
-/** Tries to hide the page, to run, to cover what the user sees, and to send what only the launcher may ask. */
+/** HTML that tries to hide or cover the page, to run scripts, and to send requests that only the launcher may send. */
 const HOSTILE = `<style>* { display: none !important }</style><img src="x" onerror="window.hacked = true">
 <div style="position: fixed; inset: 0; z-index: 9999">Cover</div><form action="http://launcher/v1/modrinth/user"><button>Send</button></form>
 <iframe src="http://launcher/v1/modrinth/user"></iframe><a href="javascript:window.hacked = true">Click</a>`
-/** As authors write for the ground of a market's own site, whose scripts open spoilers. */
+/** HTML in the style of a market's own website, with a white background and scripts that open spoilers. */
 const FOREIGN = `<p><span style="color: #333; background: white">Grey</span> <font color="navy">Blue</font></p><div class="spoiler">Many</div>
 <iframe src="//www.youtube.com/embed/aBcDeFgHiJk?wmode=opaque"></iframe>
 <table style="width: 1900px; height: 20px"><tr><td>Wide</td></tr></table><div style="width: 1900px">For&nbsp;another&nbsp;site</div>`
@@ -43,7 +43,7 @@ async function openShop(home: Home) {
       slug: 'stones',
       title: 'Stones',
       kind: 'resourcepack',
-      // What a pack asks for beside it is no reason to refuse it.
+      // Missing dependencies of a resource pack do not prevent its installation.
       versions: [
         {
           number: '1.0',
@@ -88,7 +88,7 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await openPage(page, 'Mods')
 
     await page.waitForSelector('#search-text-field')
-    // The game would pass over it.
+    // Without a mod loader, the game ignores this mod.
     writeFileSync(home.path('moth.jar'), await createFabricMod('moth'))
     await launcher.drop(home.path('moth.jar'))
     await launcher.see("Don't forget to enable a modloader")
@@ -133,7 +133,7 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     await page.locator('#right-pane h2 ::-p-text(Core)').wait()
     await page.locator('#right-pane ::-p-aria([name="Delete"][role="button"])').wait()
 
-    // Both lists know the mod, and tell which one is selected.
+    // The lists of installed mods and of the market both show the mod as selected.
     await openTab(page, 'Installed')
     await page.waitForSelector('#left-pane [aria-label="Lamp"] ::-p-text(star_rate)')
     await openProject(page, 'Lamp')
@@ -145,7 +145,7 @@ journey('a player finds a mod, installs it with all that it needs into a game wi
     const launchButton = page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)')
     await launchButton.wait()
 
-    // Who takes the mod loader away reads what that costs, and does not start the old versions by mistake.
+    // Removing the mod loader shows a warning, and the game cannot be launched before the change is saved or reset.
     await press(page, 'Base Settings')
     await page.locator('::-p-aria([name="Fabric"][role="combobox"])').click()
     await page.locator('.v-menu ::-p-text(Disable Fabric)').click()
@@ -177,7 +177,7 @@ journey('packs and worlds come from the markets too, and the player reads what k
       ['Saves', 'Island', 'saves/island/level.dat'],
     ] as const) {
       await openPage(page, name)
-      // The page before it has such a tab too, and goes only when this one is there.
+      // The last page has a "Market" tab too, so wait for the new page before clicking it.
       await page.waitForSelector('[role=tab][aria-selected=true] ::-p-text(Installed)')
       await openTab(page, 'Market')
       await openProject(page, title)
@@ -211,7 +211,7 @@ journey('packs and worlds come from the markets too, and the player reads what k
 journey('a player signs in at Modrinth in their browser, and finds there what they follow', async ({ home, start }) => {
   const { world, modrinth, catalogue } = await openShop(home)
   try {
-    // The user's own browser. It agrees to everything, as a user does who wants to go on.
+    // Simulates the user's browser, with a user who agrees to everything.
     const options = `--silent --location --noproxy 127.0.0.1 --proxy '${world.proxy}' --cacert '${world.certificate}'`
     const answer = home.path('answer.html')
     await home.chooseBrowser(`curl ${options} --output '${answer}' "$1"`)

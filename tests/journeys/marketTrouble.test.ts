@@ -5,7 +5,7 @@ import { serveMarkets } from '../world/markets/serveMarkets.ts'
 import { NEWEST, serveMinecraft } from '../world/minecraft.ts'
 import { World } from '../world/World.ts'
 
-/** A description that tries to run, to cover the window, to send something and to ask the launcher. */
+/** A description that tries to run scripts, to cover the window, and to send requests to the launcher and other servers. */
 const HOSTILE = `<style>* { display: none !important }</style><b>Readable</b>
   <script>window.isTaken = true</script><img src="x" onerror="window.isTaken = true"><svg onload="window.isTaken = true"></svg>
   <div style="position: fixed; inset: 0; z-index: 9999">cover</div><img src="http://launcher/v1/modrinth/user?picture">
@@ -22,7 +22,7 @@ journey('the player reads what is wrong with a market, and no text from there do
     })
     serveMarkets(world, [pack('bright', 'Bright'), pack('dark', 'Dark', HOSTILE)])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
-    // Without a key for CurseForge, half of the shop is there.
+    // Without a key for CurseForge, only Modrinth's projects are listed.
     const launcher = await start({ world })
     const page = await launcher.page()
     const asked: string[] = []
@@ -47,7 +47,7 @@ journey('the player reads what is wrong with a market, and no text from there do
       await launcher.fill('Search resource packs', keyword)
       await page.keyboard.press('Escape')
     }
-    // The sign-in page of a network.
+    // Simulates a network that answers with its sign-in page.
     world.disturb(/api\.modrinth\.com.*search/, { headers: { 'content-type': 'text/html' }, body: '<!DOCTYPE html>' })
     await search('bright')
     await launcher.see('Something else answers in place of Modrinth')

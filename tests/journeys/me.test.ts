@@ -29,7 +29,7 @@ journey('a player reads the news, and finds their games, versions and modpacks',
       await page.locator(`.v-menu .v-list-item ::-p-text(${view})`).click()
     }
     await show('Installed Versions')
-    // Who quickly presses a column's head twice wants the other order.
+    // A quick double click on the header of a column reverses the order.
     await page.locator('th ::-p-text(Version)').click({ count: 2 })
     await page.waitForSelector('th[aria-sort=descending]')
     await page.locator('[aria-label="Delete Local Version"]').click()

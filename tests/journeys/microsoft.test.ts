@@ -8,7 +8,7 @@ import { createScriptedGame } from '../driver/scriptedGame.ts'
 import { serveMicrosoft } from '../world/microsoft.ts'
 import { World } from '../world/World.ts'
 
-/** Signs in on the last page that was opened, as the player does in their browser. */
+/** Opens a sign-in page and agrees, like the user in the browser. */
 async function agree(world: World, page: string) {
   const { headers } = await fetch(page, { dispatcher: world.dispatcher, redirect: 'manual' })
   expect((await fetch(headers.get('location')!)).status).toBe(200)
@@ -33,7 +33,7 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
     await first.see('Token Valid Until')
     expect(await first.quit()).toBe(0)
 
-    /** Lets the day pass for which the game's token is good. */
+    /** Makes the game's token expire, as it does after a day. Returns the account's id. */
     const expire = async () => {
       const { users } = await home.readJson('user.json')
       const [user] = Object.values<any>(users)
@@ -47,7 +47,7 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
     await expect.poll(() => account.gameTokens.size).toBe(1)
     expect(await second.quit()).toBe(0)
 
-    // A shortcut starts the game without a network, too.
+    // A shortcut starts the game even without a network connection.
     await expire()
     await home.configure({ ...settings, httpProxy: 'http://127.0.0.1:1' })
     const list = home.path('arguments')
@@ -99,7 +99,7 @@ journey('a player signs in with a code, and changes skin and cape', async ({ hom
     await launcher.see('Slim Arms')
 
     const page = await launcher.page()
-    // Once something is drawn: a canvas is flat for whoever asks it first.
+    // Wait until the page has drawn the skin: calling `getContext('2d')` earlier would make the canvas unusable for WebGL.
     await page.waitForFunction(() => document.querySelector('canvas')!.width !== 300)
     expect(await page.evaluate(() => document.querySelector('canvas')!.getContext('2d'))).toBeNull()
 

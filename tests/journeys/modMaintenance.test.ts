@@ -55,10 +55,10 @@ journey('the mods of a game are upgraded, completed and cleaned up together', as
   await press('Upgrade Mods')
   await launcher.see('Add 3 files. Remove 2 files. Keep 0 files.')
   await launcher.click('Start Update')
-  // What the player had switched off stays so.
+  // A disabled mod stays disabled after its update.
   await expect.poll(getFiles).toEqual(['boats-2.0.jar.disabled', 'glow-1.0.jar', 'lanterns-2.0.jar', 'leftover-1.0.jar'])
   await expect.poll(() => readFileSync(join(path, 'mod-groups.json'), 'utf8')).toContain('lanterns-2.0.jar')
-  // All mods were asked about at once.
+  // One request covers all mods.
   expect(world.requests.filter(({ url }) => url.pathname === '/v2/version_files/update')).toHaveLength(1)
 
   await launcher.see('4 mods installed')

@@ -11,14 +11,14 @@ import { serveMinecraft } from '../world/minecraft.ts'
 import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
-/** @param files what the pack's list says can be downloaded */
+/** @param files files that are not in the archive, but have to be downloaded */
 async function createPack(versionId: string, overrides: Record<string, string | Buffer>, files: object[] = []) {
   const dependencies = { minecraft: '1.20.1', 'fabric-loader': LOADER_VERSIONS.fabric }
   const entries = Object.entries(overrides).map(([name, content]) => [`overrides/${name}`, content])
   return createArchive({ 'modrinth.index.json': { name: 'Sky', versionId, dependencies, files }, ...Object.fromEntries(entries) })
 }
 
-/** On a page that takes other files. */
+/** Drops a modpack on the page for worlds, which accepts other files. */
 async function dropPack(launcher: Launcher, file: string) {
   await launcher.click('Saves')
   await launcher.see('Drag save zip here to Import')
@@ -69,7 +69,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
       await page.locator('nav [aria-label="Sky-1.0"]').click({ button: 'right' })
       await page.locator(`.v-menu ::-p-text(${item})`).click()
     }
-    // The copy is of the same modpack, and selected.
+    // The copy belongs to the same modpack, and is selected.
     await choose('Duplicate Game')
     await page.waitForSelector('nav [aria-label="Sky-1.01"][aria-current]')
     const upgrade = async () => {
@@ -80,7 +80,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     }
     await upgrade()
     await launcher.click('Start Update')
-    // A host is away, and the player does not wait for it.
+    // The server of one mod does not respond, so the user cancels.
     await page.locator('.v-snackbar [aria-label="Close"]').click()
     await page.locator('.home [aria-label="Cancel"]').click()
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
@@ -88,12 +88,12 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
 
     await upgrade()
 
-    // What the new version leaves as it was stays the player's. They keep the white clouds too.
+    // Files that are the same in both versions keep the user's changes by default. Here, the user also keeps one that differs.
     await launcher.see('Replace (Backup)')
     expect(await page.$eval('.v-dialog .v-card-subtitle', (name) => name.textContent)).toBe('Sky-1.0')
     expect(await page.$eval('.v-dialog input[aria-label="options.txt"]', (box) => (box as HTMLInputElement).checked)).toBe(false)
     await page.locator('.v-dialog input[aria-label="config/clouds.txt"]').click()
-    // The host is there, but no longer has the mod.
+    // The server responds again, but no longer has the mod.
     world.offer('https://mods.example/', '')
     await launcher.click('Start Update')
     await launcher.see('mods/gone.jar')
@@ -102,7 +102,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     expect(['mine', 'bees', 'old'].map((name) => existsSync(join(path, `mods/${name}.jar`)))).toEqual([true, true, false])
     expect(await findGame('Sky-2.0')).toMatchObject({ path, modpackVersion: '2.0', upstream: { type: 'modrinth-modpack' } })
 
-    // Packs of other formats look like any archive, and come together with other files.
+    // Modpacks of other formats are recognised by their content, also among other dropped files.
     writeFileSync(home.path('Caves.zip'), await createArchive({ 'manifest.json': { name: 'Caves', minecraft: { version: '1.20.1', modLoaders: [] } } }))
     writeFileSync(home.path('late.jar'), await createFabricMod('late'))
     await page.evaluate(() => void (location.hash = '#/mods'))
@@ -116,7 +116,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await launcher.click('Cancel')
     await page.waitForSelector('.v-dialog', { hidden: true })
 
-    // A packed game folder is no modpack, but there is a way in for it.
+    // An archive of a whole game folder is not a modpack, but the launcher offers to import it.
     writeFileSync(home.path('Game.zip'), await createArchive({ 'versions/1.20.1/1.20.1.json': {} }))
     await answerFileDialogs(page, home.path('Game.zip'))
     await page.locator('nav [aria-label="Create Game"]').click()
@@ -125,7 +125,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
     await launcher.click('Cancel')
     await page.waitForSelector('.v-dialog', { hidden: true })
 
-    // Other pages have no use for files, but for modpacks.
+    // Pages that accept no files still accept modpacks.
     await page.evaluate(() => void (location.hash = '#/setting'))
     await launcher.see('Store Location')
     await launcher.drop(home.path('Caves.zip'))
@@ -161,15 +161,15 @@ journey('a modpack that lacks a mod for now keeps the others, and no shortcut st
     const page = await second.page()
     await second.click('OK')
     world.requests.length = 0
-    // Now it has gone for good.
+    // The missing mod was deleted from its server.
     world.calm().disturb(/\/7\.jar/, { status: 404 })
-    // Until that is known, the button installs the version alone.
+    // Before the launcher has checked for unfinished installations, the button would install only the game's version.
     await second.see('Incomplete instance installation')
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
     await second.see('mods/7.jar')
     await expect.poll(() => existsSync(join(path, 'sky.txt')) && readdirSync(join(path, 'mods')).length).toBe(29)
     expect(world.requests.filter(({ url }) => url.host === 'mods.example').map(({ url }) => url.pathname)).toEqual(['/7.jar'])
-    // A mod puts the pack's own options in place, unless there are any.
+    // The launcher must not create this file: some modpacks have a mod that writes default options if there are none.
     expect(existsSync(join(path, 'options.txt'))).toBe(false)
   } finally {
     await world.close()

@@ -6,7 +6,7 @@ import { chooseForRow, listRows, press } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
 import { isWine } from '../wine/driver.ts'
 
-/** Wine reads so slowly that a smaller collection has to do. */
+/** Number of mods. Fewer under Wine, as it reads files slowly. */
 const COUNT = isWine ? 50 : 300
 
 const createMod = (name: string, depends = {}) =>
@@ -27,17 +27,17 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
     writeFileSync(join(folder, `${name.split(' ')[0]}.jar`), await createMod(name, { minecraft: '>=1.20', honey: '*' }))
   }
 
-  // A game with a mod loader opens at its mods.
+  // A game with a mod loader opens at the page with its mods.
   await page.locator('nav [aria-label="Modded"]').click()
   await launcher.see(`${COUNT} mods installed`)
 
-  // The tab leads to the page that is open already. It goes on to tell of the selected mod.
+  // Clicking the tab of the open page keeps the page. Its URL then gets the id of the selected mod again.
   await page.waitForFunction(() => location.hash.includes('id='))
   const visited = await page.evaluate(() => history.length)
   await page.locator('.tabs ::-p-text(Mods)').click()
   await page.waitForFunction((visited) => history.length > visited && location.hash.includes('id='), {}, visited)
 
-  // The first leads to the market and its search, the second back to what is installed.
+  // Ctrl+F opens the market and its search, Ctrl+D returns to the installed mods.
   await page.keyboard.down('Control')
   for (const key of ['f', 'd'] as const) await page.keyboard.press(key)
   await page.keyboard.up('Control')
@@ -55,17 +55,17 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   await expect.poll(() => existsSync(join(folder, `${name}.jar.disabled`))).toBe(true)
   await page.waitForSelector(`[aria-label="${first}"].off`)
 
-  // Wine has no PowerShell, with which the browser is opened there.
+  // Opening the browser on Windows needs PowerShell, which Wine does not have.
   if (!isWine) {
     await chooseForRow(page, first, 'Look up')
     await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`https://search.mcmod.cn/s?key=${name}+Bees\n`)
   }
 
-  // The key that does it on macOS.
+  // Cmd+A on macOS.
   await page.keyboard.down('Meta')
   await page.keyboard.press('a')
   await page.keyboard.up('Meta')
-  // What the filter hides is not meant.
+  // "Select all" does not select mods that the filter hides.
   const filterDisabled = async () => {
     await press(page, 'Filter')
     await press(page, 'Only show disabled mods')
@@ -96,7 +96,7 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   await expect.poll(getBees).toEqual(['Honey of Bees'])
   expect(readdirSync(folder)).toHaveLength(COUNT - 2)
 
-  // A new group stands at the top, and the list follows its mods there.
+  // A new group is at the top, and the list scrolls there with its mods.
   await launcher.fill('Search Mods', 'Mod')
   await page.locator('#left-pane [aria-label^="Mod "]').wait()
   await page.locator('#left-pane').scroll({ scrollTop: 2700 })
@@ -111,7 +111,7 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   await chooseForRow(page, one!, 'Group up')
   await expect.poll(getPlace).toBe(0)
 
-  // Whichever page of the game is open, what lies above it does not move.
+  // The upper part of the window does not move when the user switches between the game's pages.
   await page.setViewport({ width: 1920, height: 1080 })
   const places = new Set<string>()
   for (const [route, content] of [

@@ -18,7 +18,7 @@ import { World } from '../world/World.ts'
 
 const WINDOW = /multiplayer\.html/
 
-/** Raises a window, as a user's click does: what is covered paints no frames. */
+/** Raises a window like a click by the user does, as covered windows do not paint. */
 const raise = (page: Page) => page.evaluate(() => (window as any).windowController.focus())
 
 async function press(page: Page, name: string, place = '') {
@@ -28,7 +28,7 @@ async function press(page: Page, name: string, place = '') {
 const pressInDialog = (page: Page, name: string) => press(page, name, '.v-dialog')
 
 async function copy(page: Page) {
-  // Until all ways are found, the token still changes.
+  // The token changes until all ICE candidates are known.
   await page.waitForSelector('.v-dialog [role=progressbar]', { hidden: true })
   await pressInDialog(page, 'Copy')
   await page.waitForSelector('.v-dialog ::-p-text(Copied!)')
@@ -57,7 +57,7 @@ async function openTab(page: Page, name: string) {
   await page.locator(`[role=tab] ::-p-text(${name})`).click()
 }
 
-/** One player opens a world to the local network, forwards a port and runs a server; the other finds all of it at home. */
+/** Alice opens a world to the local network, forwards a port and runs a server. Bob can reach all three through local ports. */
 async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Page, home: Home) {
   const jar = join(home.games, 'libraries/net/minecraft/server/castle/server-castle-bundled.jar')
   await buildGameJar(jar)
@@ -71,7 +71,7 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
   }, 60_000)
   const joinWorld = async (name: string, ownPort: unknown) =>
     (await promisify(execFile)('java', ['-jar', jar, '--act', `join:${name} ${ownPort}`], { timeout: 30_000 })).stdout
-  // Both players sit at one machine here, and their games hear each other without any launcher.
+  // Both launchers run on the same machine, where the games can reach each other without them.
   expect(await joinWorld('Castle', world)).toContain('Answer: Hello Castle')
 
   for (const page of [alicesWindow, bobsWindow]) await openTab(page, 'Settings')
@@ -88,7 +88,7 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
     socket.write('Hello\n')
     return text(socket).catch(() => '')
   }
-  // Other games of this machine may be open, too.
+  // Other games on this machine may be in the list too.
   await vi.waitFor(async () => {
     const answers = await Promise.all((await listPorts()).map(sayHello))
     expect(answers.filter((answer) => answer === 'Hello\n')).toHaveLength(2)
@@ -131,7 +131,7 @@ journey('two players connect by tokens that they copy and paste, play together, 
     await press(alicesWindow, 'Initiate Connection')
     await pressInDialog(alicesWindow, 'Start')
     await copy(alicesWindow)
-    // Players who have never done it both begin, and then both have an answer to enter.
+    // Users who try this for the first time often both start a connection.
     await press(bobsWindow, 'Initiate Connection')
     await pressInDialog(bobsWindow, 'Start')
     await bobsWindow.waitForSelector('main ::-p-text(Waiting peer description)')
@@ -174,14 +174,14 @@ journey('two players connect by tokens that they copy and paste, play together, 
     expect(await readdir(join(target, 'config'))).toEqual(['theirs.txt'])
     expect(await readFile(join(target, 'options.txt'), 'utf8').catch(() => '')).not.toContain('Alice')
 
-    // The window comes back as it was, with the connection in it.
+    // The window was only hidden, so its connection still exists.
     await bobsWindow.evaluate(() => (window as any).windowController.hide())
     await openWindow(bob)
     await press(bobsWindow, 'Disconnect')
     await pressInDialog(bobsWindow, 'Confirm')
     await alicesWindow.waitForFunction(() => !document.querySelector('main')!.textContent!.includes('Connected'))
 
-    // Whoever waits for the friend to enter the answer sees when it has worked.
+    // The dialog with Bob's answer closes when the connection works.
     const id = await alice.call('PeerServiceKey', 'initiate')
     const hasToken = (connection: PeerConnection) => connection.id === id && connection.iceGatheringState === 'complete'
     const offer = await waitForConnection(alice, hasToken)

@@ -26,19 +26,19 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
     await click(page, 'button', 'Create Game')
     await click(page, 'combobox', 'Minecraft')
     await page.waitForSelector('.v-menu .v-virtual-scroll .v-list-item')
-    // Behind the open list, Enter would act on what nobody sees.
+    // The focus stays in the open list. Otherwise, Enter would activate controls that the list covers.
     for (let stop = 0; stop < 5; stop++) {
       await page.keyboard.press('Tab')
       expect(await page.evaluate(() => !!document.activeElement!.closest('.v-menu'))).toBe(true)
     }
     await page.keyboard.press('Escape')
     await choose(page, 'Minecraft', '26.1')
-    // 26.1.2 stands above it.
+    // 26.1.2 is above 26.1 in the list.
     await page.waitForFunction((field) => (field as HTMLInputElement).value === '26.1', {}, await page.$('::-p-aria([role="combobox"][name="Minecraft"])'))
     await choose(page, 'Minecraft', '1.12')
     await choose(page, 'Minecraft', '1.20')
 
-    // Nobody can say whether there is Fabric for this game, until the list is there.
+    // Without the list of versions, the launcher does not know whether Fabric supports this game version.
     await click(page, 'combobox', 'Fabric')
     await launcher.see('Failed to load')
     world.calm()

@@ -21,7 +21,7 @@ journey(
     const xdotool = createHands(display, cookie)
     const findWindow = () => xdotool('search', '--onlyvisible', '--name', '^Ostrel Launcher')
     await expect.poll(() => findWindow().catch(() => '')).not.toBe('')
-    // The window may be there before what manages it.
+    // The window may appear before the window manager is ready.
     await vi.waitFor(async () => xdotool('windowactivate', '--sync', await findWindow(), 'key', 'alt+F4'), 60_000)
     await expect.poll(() => [`/tmp/.X11-unix/X${number}`, cookie].filter(existsSync)).toEqual([])
   },

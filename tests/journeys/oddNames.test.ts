@@ -11,7 +11,7 @@ import { World } from '../world/World.ts'
 
 const NAMES = [...['✨ Sky', 'Мир', 'żółw', 'Wow!', 'aux.txt', 'COM1', '.Sky.', '100% & more; $HOME ^x'], ...['What? "No": a/b\\c|<d>*', '世界'.repeat(60)]]
 
-/** Nothing but what makes it one. */
+/** The smallest valid `level.dat`. */
 const LEVEL = gzipSync(Uint8Array.from([10, 0, 0, 10, 0, 4, ...Buffer.from('Data'), 0, 0]))
 
 journey('a game may have any name', async ({ home, start }) => {
@@ -41,7 +41,7 @@ journey('a game may have any name', async ({ home, start }) => {
     }
     const { all } = await launcher.call('InstanceService', 'getSharedInstancesState')
     expect(paths.map((path) => all[path].name)).toEqual(NAMES)
-    // Java would find nothing in the jars below.
+    // Java cannot load jars from such a folder.
     expect(paths.filter((path) => path.endsWith('!'))).toEqual([])
 
     const output: Record<number, string> = {}

@@ -14,7 +14,7 @@ import { World } from '../world/World.ts'
 const LOADER = LOADER_VERSIONS.fabric
 const VERSION = `fabric-loader-${LOADER}-1.20.1`
 
-/** How each launcher notes a game with Fabric, and where it keeps the game's own files. */
+/** For each launcher, the files that describe a game with Fabric, and the paths of the game's own files. */
 const LAUNCHERS = [
   {
     title: 'Create from vanilla-like Minecraft',
@@ -67,7 +67,7 @@ const LAUNCHERS = [
   },
 ]
 
-/** Right after another game was chosen, the button may still find out what it is for. A click then does not count, and players click again. */
+/** Clicks "Install" until the game is installed. Clicks are ignored while the button still checks a game that was just selected. */
 async function install(page: Page) {
   const button = '#launch-button[aria-busy=false]'
   for (let tries = 0; tries < 5; tries++) {
@@ -110,9 +110,9 @@ journey('games come over from every other launcher with their mods and worlds, a
       if (index > 0) await answerFileDialogs(page, home.path(root))
       await page.locator(`.v-dialog .v-list-item ::-p-text(${title})`).click()
       if (index === 0) {
-        // It proposes the right folder.
+        // The dialog opens with the default folder of the launcher.
         await closeSystemDialog(display, 'Import from other launcher', 'alt+o')
-        // These two have one folder.
+        // These two games share a folder.
         const note = '.v-dialog .v-alert ::-p-text("Castle")'
         await page.waitForSelector(note)
         for (const name of ['Castle', 'Tower']) await page.locator(`.v-dialog .v-list-item ::-p-text(${name})`).click()
@@ -128,7 +128,7 @@ journey('games come over from every other launcher with their mods and worlds, a
 
       await page.locator(`nav [aria-label="${title}"]`).click()
       await page.waitForSelector(`nav [aria-label="${title}"][aria-current]`)
-      // The first brings the version with it, but not its libraries.
+      // Only the first launcher's import includes the version, without its libraries.
       if (index === 0) await install(page)
       await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
       await expect.poll(getProcesses).toMatchObject([{ ready: true, options: { gameDirectory: path } }])
@@ -136,7 +136,7 @@ journey('games come over from every other launcher with their mods and worlds, a
       await expect.poll(getProcesses).toEqual([])
     }
 
-    // The next one gets another name, and is called so from the start. The notice leads there.
+    // If a name is taken, the game gets another one, which is shown before the import. The notification opens the new game.
     await click(page, 'button', 'Create Game')
     await click(page, 'button', 'Import from other launcher')
     await page.locator('.v-dialog .v-list-item ::-p-text(CurseForge)').click()

@@ -9,7 +9,7 @@ import { listRows, press } from '../driver/rows.ts'
 import { canLinkFolders } from '../support/conditions.ts'
 import { createArchive } from '../support/createArchive.ts'
 
-/** Makes a pack with one file in it, as a zip and, by the same name, as a folder. */
+/** Creates a pack with a single file, as a zip archive and as a folder of the same name. */
 async function makePack(home: Home, name: string, file: string, content: string) {
   mkdirSync(dirname(home.path(name, file)), { recursive: true })
   writeFileSync(home.path(name, file), content)
@@ -17,7 +17,7 @@ async function makePack(home: Home, name: string, file: string, content: string)
   return { folder: home.path(name), zip: home.path(`${name}.zip`) }
 }
 
-/** Drags a row of the list onto another, as a hand does. */
+/** Drags a row of the list onto another one, with real mouse events. */
 async function drag(page: Page, display: Display, from: string, to: string) {
   const getPlace = (name: string) =>
     page.$eval(`#left-pane [aria-label="${name}"]`, (row) => {
@@ -35,7 +35,7 @@ journey('the game gets its resource packs in the order that the player gives the
   const pack = (name: string) => makePack(home, name, 'pack.mcmeta', describe(`${name} colours`))
   const [bright, calmPack, dark] = [await pack('Bright'), await pack('Calm'), await pack('Dark')]
   await home.skipSetup({ locale: 'en' })
-  // A folder stays where it is, and is linked.
+  // A dropped folder is not copied, but linked.
   const calm = canLinkFolders ? calmPack.folder : calmPack.zip
   const calmName = basename(calm)
   const launcher = await start()
@@ -58,7 +58,7 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => listRows(page)).toEqual(['Bright.zip', calmName, 'Dark.zip'])
   await expect.poll(readOrder).toBe(`["file/Dark.zip","file/${calmName}","file/Bright.zip"]`)
 
-  // The focus goes with the row.
+  // The focus stays on the moved row.
   await page.focus('#left-pane [aria-label="Dark.zip"]')
   await page.keyboard.down('Alt')
   for (const [key, place] of [
@@ -82,11 +82,11 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => existsSync(join(folder, 'resourcepacks/Bright.zip'))).toBe(false)
   await expect.poll(readOrder).toBe(`["file/Dark.zip","file/${calmName}"]`)
 
-  // The game may change its mind too.
+  // The game itself may change the order too.
   writeFileSync(join(folder, 'options.txt'), `resourcePacks:["vanilla","file/${calmName}"]\n`)
   await expect.poll(() => listRows(page)).toEqual([calmName, 'Minecraft', 'Dark.zip'])
 
-  // A download that was cut off, in the folder and on its way there.
+  // An incomplete zip archive is refused when it is dropped. One that is already in the folder can be deleted.
   writeFileSync(home.path('Half.zip'), readFileSync(bright.zip).subarray(0, -30))
   await launcher.drop(home.path('Half.zip'))
   await launcher.see('Not added. This page cannot use it')

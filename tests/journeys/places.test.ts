@@ -21,7 +21,7 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
     const launcher = await start({ world, env: MARKET_KEYS })
     const page = await launcher.page()
-    // Here, the facts about a mod stand below its text, and in view until that arrives.
+    // At this size, the facts about a mod are below its description, and are visible until the description has loaded.
     await page.setViewport({ width: 800, height: 600 })
     for (const name of ['First', 'Second'])
       await launcher.call('InstanceService', 'createInstance', { name, runtime: { minecraft: '1.20.1', fabricLoader: '0.15.0' } })
@@ -61,7 +61,7 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
     await openTab('Market')
     await page.locator('#left-pane [aria-label="Lamp 0"]').wait()
     expect([await readWord(), await getPlace('#left-pane')]).toEqual(['', 0])
-    // Whoever installs the first mod has aimed at the next one already.
+    // After the first mod is installed, the list of offered mods keeps its order: the user may be about to click the next one.
     const offered = await listRows(page)
     await press(page, 'Install Lamp 2')
     await launcher.see('1 mod installed')

@@ -13,7 +13,7 @@ import { World } from '../world/World.ts'
 
 const EVENTS = ['minecraft-start', 'minecraft-stdout', 'minecraft-window-ready', 'minecraft-exit']
 
-/** Somebody who plays without an account at any server. */
+/** An offline account. */
 const PROFILE = { id: 'b50ad385829d3141a2167e7d7539ba7f', name: 'Alex', textures: { SKIN: { url: '' } } }
 const PLAYER = {
   id: 'x://alex@dev',
@@ -25,14 +25,14 @@ const PLAYER = {
   selectedProfile: PROFILE.id,
 }
 
-/** Runs a command, and adds what it says to a file. */
+/** Script that runs a command and appends its output to a file. */
 const RECORDER = `const [file, program, ...args] = process.argv.slice(2)
 require('fs').appendFileSync(file, require('child_process').execFileSync(program, args))`
 
-/** How the game is told of a path. Java for Windows could lose the umlaut in that of the home folder. */
+/** The path as the game receives it. On Windows it is relative, as Java could misread the umlaut in the home folder's path. */
 const tell = (path: string, gameDirectory: string) => (isWindows ? relative(gameDirectory, path) || '.' : path)
 
-/** What the pages hear about games from now on, by the name of the event. */
+/** Collects the events about games that pages receive from now on, by the name of the event. */
 async function followGames(launcher: Launcher) {
   const page = await launcher.page()
   const heard: Record<string, any[]> = Object.fromEntries(EVENTS.map((name) => [name, []]))
@@ -83,7 +83,7 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     await expect.poll(async () => (await getInstance()).playtime).toBeGreaterThan(0)
     expect((await getInstance()).lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
 
-    // The command in front keeps what the game says.
+    // The command in front of the game saves the game's output.
     const [recorder, record] = [home.path('record.cjs'), home.path('output.txt')]
     await writeFile(recorder, RECORDER)
     await launcher.call('InstanceService', 'editInstance', { instancePath: path, prependCommand: `"${process.execPath}" "${recorder}" "${record}"` })
@@ -96,7 +96,7 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     expect(again.arguments).not.toContain('--demo')
     expect(again.properties['java.version']).toMatch(/^17\./)
 
-    // A launcher that runs takes the shortcut over, and starts one game for it.
+    // If the launcher is already running, it starts one game for the shortcut.
     const later = await followGames(running)
     expect(await (await start(shortcut)).exited()).toBe(0)
     await expect.poll(async () => (await readFile(record, 'utf8')).match(/^Stand-in game/gm)).toHaveLength(2)
@@ -121,7 +121,7 @@ journey('versions of every form start with exactly the arguments that they ask f
     const heard = await followGames(launcher)
     async function play(version: string) {
       await launcher.call('InstallService', 'installDependencies', version)
-      // The launch brings it back.
+      // The launch downloads missing libraries again.
       const library = join(home.games, 'libraries/org/standin/core')
       await rm(library, { recursive: true })
       const pid = await launcher.call('LaunchService', 'launch', { version, gameDirectory, java, user: PLAYER, vmOptions: [] })

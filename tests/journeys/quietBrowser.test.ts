@@ -8,7 +8,7 @@ import { expect } from 'vitest'
 import x11 from 'x11'
 import { journey } from '../driver/journey.ts'
 
-/** What stands on the screen in the lower left corner of the window, where pictures of the page do not show what the browser lays over it. */
+/** Image of the window's lower left corner on the screen. Screenshots of the page do not include what the browser draws over it. */
 async function photographCorner(display: string, page: Page): Promise<Buffer> {
   const { client, screen } = await promisify<any, any>(x11.createClient as any)({ display })
   const corner = await page.evaluate(() => [screenX + 104, screenY + outerHeight - 20, 150, 16])
@@ -29,14 +29,14 @@ journey('the browser asks nobody anything, and shows nothing of its own over the
   })
   await once(proxy.listen(0, '127.0.0.1'), 'listening')
   const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
-  // The launcher itself goes another way, which leads nowhere, so all that is heard comes from the browser.
+  // The launcher itself uses another proxy, which does not exist, so all requests here come from the browser.
   await home.skipSetup({ locale: 'de', httpProxy: 'http://127.0.0.1:1', httpProxyEnabled: true })
   const env = { LANG: 'C.UTF-8', HTTP_PROXY: address, HTTPS_PROXY: address, http_proxy: address, https_proxy: address }
   const launcher = await start({ env })
   const page = await launcher.page()
 
   const link = (await page.waitForSelector('nav a[href*="/me"]'))!
-  // It greets its maker some seconds after its start, and shows an address after one.
+  // The browser contacts its maker a few seconds after its start, and shows a link's URL after one second.
   await sleep(10_000)
   const corner = await photographCorner(display.name, page)
   await link.hover()
@@ -49,7 +49,7 @@ journey('the browser asks nobody anything, and shows nothing of its own over the
   await page.waitForFunction(() => location.hash.includes('/me'))
   proxy.close()
 
-  // As the browser itself has written them at its end.
+  // The browser writes its preferences when it exits.
   await launcher.quit()
   const keepsNothing = { credentials_enable_service: false, autofill: { profile_enabled: false, credit_card_enabled: false } }
   expect(await home.readJson('browser/Default/Preferences')).toMatchObject(keepsNothing)

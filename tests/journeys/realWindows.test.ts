@@ -46,7 +46,7 @@ class StateService extends AbstractService {
   }
 }
 
-/** Changes instances at random, as fast as it can, and tells what its copy has become. */
+/** Page that changes random instances as fast as it can, and then reports its copy of the state. */
 const page = `<script type="module">
   const service = serviceChannels.open('StateService')
   const mods = await service.call('watchMods')

@@ -26,7 +26,7 @@ journey('games start as it is set for all of them, but for what one has of its o
   try {
     await serveMinecraft(world, ['ready', 'hang'])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
-    // The command in front of the game writes down how it is started.
+    // The command in front of the game records the game's command line and environment.
     const [recorder, record] = [home.path('recorder.sh'), home.path('record.txt')]
     await writeFile(recorder, `#!/bin/sh\n{ echo "$@"; env; } > '${record}.new'; mv '${record}.new' '${record}'\nexec "$@"\n`, { mode: 0o755 })
 
@@ -49,7 +49,7 @@ journey('games start as it is set for all of them, but for what one has of its o
 
     await page.locator('.side-bar [aria-label="Minecraft"]').click()
     await press(page, 'Base Settings')
-    // A game that has no mod loader yet offers them all.
+    // All loaders are offered for a game that has none yet.
     await page.waitForSelector('::-p-aria([name="Fabric"][role="combobox"])')
     await answerFileDialogs(page, home.path('no-java'))
     await press(page, 'Import Java From File')
@@ -59,9 +59,9 @@ journey('games start as it is set for all of them, but for what one has of its o
     await fill('JVM Options', '-Dof=one')
     await fill('Minecraft Options', '--of one')
     await addVariable(page, 'CHANGED', 'one')
-    // Back to what holds for all.
+    // Resets the game's option to the global one.
     const reset = '::-p-xpath(//div[contains(text(), "Minecraft Options")]//button)'
-    // The new variable may move the button from under the pointer.
+    // Repeated, as the new variable may move the button just before the click.
     await vi.waitFor(
       async () => {
         await (await page.$(reset))?.click()
@@ -71,7 +71,7 @@ journey('games start as it is set for all of them, but for what one has of its o
     )
     await fill('Profile Name', 'Mine')
 
-    /** Launches, and looks at the command line and the environment of the game until it is ended. */
+    /** Launches the game, checks its command line and environment, and stops it. */
     async function playOnce(launcher: Launcher) {
       await play(await launcher.page(), 'Launch')
       const [command, ...variables] = (await vi.waitFor(() => readFile(record, 'utf8'), 60_000)).split('\n')
@@ -86,7 +86,7 @@ journey('games start as it is set for all of them, but for what one has of its o
     }
     await playOnce(launcher)
 
-    // The game has changed the record of its instance. What was typed waits to be saved, and nobody leaves without it.
+    // The launcher changed the instance while the game ran. The unsaved input is kept, and the page cannot be left without a decision.
     await page.locator('nav ::-p-text(Saves)').click()
     await page.waitForSelector('.shaking')
     await press(page, 'Save')

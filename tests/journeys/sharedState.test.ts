@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import type { Settings } from '#shared/state/Settings'
 import { journey } from '../driver/journey.ts'
 
-/** Changes random settings as fast as the page can, and does not wait for any of them. */
+/** Changes random settings as fast as the page can, without waiting for the main process. */
 const changeSettings = (page: Page, seed: number) =>
   page.evaluate(async (start) => {
     let last = start
@@ -23,7 +23,7 @@ const changeSettings = (page: Page, seed: number) =>
     }
   }, seed)
 
-/** The window's copy: asking again for a state that the window holds gives what its mirror has become. */
+/** Returns the window's copy of the settings: a state that the window already has is not sent again. */
 const readSettings = (page: Page): Promise<Settings> =>
   page.evaluate(async () => ({ ...(await (window as any).serviceChannels.open('BaseService').call('getSettings')) }))
 
@@ -39,7 +39,7 @@ journey('two windows that change the same settings at once end up with the same 
   await expect.poll(async () => JSON.stringify(await readSettings(main)) === JSON.stringify(await readSettings(second))).toBe(true)
   const copy = await readSettings(main)
 
-  // A page that has just begun gets its first copy from the record itself.
+  // A reloaded page gets a new copy from the main process.
   await second.reload()
   expect(await readSettings(second)).toEqual(copy)
   await launcher.quit()

@@ -5,10 +5,10 @@ import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import type { Display } from '../driver/display.ts'
 import { journey } from '../driver/journey.ts'
 
-/** The names of what the side bar shows, from top to bottom. */
+/** Names of the entries in the side bar, from top to bottom. */
 const getEntries = (page: Page) => page.$$eval('nav [draggable=true]', (entries) => entries.map((entry) => entry.getAttribute('aria-label')))
 
-/** Drags an entry of the side bar onto another, at a share of its height. */
+/** Drags an entry of the side bar onto another one. `share` is the vertical position on it, from 0 to 1. */
 async function drag(page: Page, display: Display, from: string, to: string, share: number) {
   const getPlace = (name: string, share: number) =>
     page.$eval(
@@ -19,12 +19,12 @@ async function drag(page: Page, display: Display, from: string, to: string, shar
       },
       share,
     )
-  // What was moved before glides to its place.
+  // Wait until the animation of the last move has ended.
   await page.waitForFunction(() => !document.querySelector('nav')!.getAnimations({ subtree: true }).length)
   const [x, y] = await getPlace(to, share)
   await display.xdotool('mousemove', ...(await getPlace(from, 0.5)), 'mousedown', 1)
   for (const offset of [20, 10, 0]) await display.xdotool('mousemove', '--sync', x, y + offset, 'sleep', 0.1)
-  // A user lets go when the page shows where it would go.
+  // The entry can be dropped when the page shows the indicator of its new place.
   await page.waitForSelector('nav .indicator')
   await display.xdotool('mouseup', 1)
 }
@@ -37,11 +37,11 @@ journey('instances stand where the user puts them, and one is always chosen', as
   for (const name of ['Castle', 'Village', 'Island']) await first.call('InstanceService', 'createInstance', { name })
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Castle', 'Village', 'Island'])
 
-  // Until the window has its place, the mouse would miss it.
+  // Before the window has its final position, the mouse would miss the entries.
   await expect.poll(() => page.evaluate(() => screenX + outerWidth)).toBeLessThan(1280)
   await drag(page, display, 'Island', 'Minecraft', 0.9)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle', 'Village'])
-  // Onto the picture, a little above its middle.
+  // Slightly above the middle of the icon, which groups the two games.
   await drag(page, display, 'Village', 'Castle', 0.33)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
 

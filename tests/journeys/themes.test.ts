@@ -9,7 +9,7 @@ import { Launcher } from '../driver/Launcher.ts'
 import { press } from '../driver/rows.ts'
 import { click } from '../driver/versionPickers.ts'
 
-/** The system's colour picker cannot be reached, so its answer is given. */
+/** Sets a colour by script, as tests cannot use the system's colour picker. */
 const paint = (page: Page, name: string, color: string) =>
   page
     .locator(`::-p-xpath(//label[contains(., "${name}")]//input)`)

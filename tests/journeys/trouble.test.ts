@@ -15,7 +15,7 @@ journey('an install that waits for a silent server ends with the launcher, and g
     await first.see('Install Minecraft Client')
     await expect.poll(() => world.requests.some(({ url }) => url.host.startsWith('libraries'))).toBe(true)
 
-    // Whatever the page would like to remember from now on, there is no room for it.
+    // Fills the page's local storage, so that it cannot save anything when the launcher ends.
     await (
       await first.page()
     ).evaluate(() => {

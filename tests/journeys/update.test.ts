@@ -14,13 +14,13 @@ import { World } from '../world/World.ts'
 const ROOT = join(import.meta.dirname, '../..')
 const run = promisify(execFile)
 
-/** Makes a built program another version of it. */
+/** Changes the version number in a built program. */
 async function setVersion(program: string, version: string) {
   const script = join(program, 'main/main.js')
   await writeFile(script, (await readFile(script, 'utf8')).replace(/version: "[^"]+"/, `version: "${version}"`))
 }
 
-/** Packs the built program as a version of it, for players and for the update host. */
+/** Packs the built program as a release of this version. */
 async function pack(home: Home, version: string) {
   const program = home.path('built', version)
   await cp(join(ROOT, 'dist'), program, { recursive: true, filter: (path) => !/dist.(release|failed)/.test(path) })
@@ -30,7 +30,7 @@ async function pack(home: Home, version: string) {
   return to
 }
 
-/** A release whose program is nothing but this script. */
+/** Publishes a release whose main program is only this script. */
 async function offerScript(home: Home, version: string, script: string) {
   const folder = home.path('release/updates/linux', version)
   const archive = join(folder, `app-${version}-linux.asar`)
@@ -47,7 +47,7 @@ async function offerScript(home: Home, version: string, script: string) {
   await writeFile(home.path('release/updates/auto/latest-linux.json'), JSON.stringify(release))
 }
 
-/** All programs of the system but the runtime of the tests. */
+/** Creates a folder with links to all system programs except Node. */
 async function createSearchPath(home: Home) {
   const folder = home.path('bin')
   await mkdir(folder)
@@ -70,12 +70,12 @@ journey('a new version is found, fetched and installed, and whatever goes wrong,
     await mkdir(place)
     const [archive] = (await readdir(release)).filter((name) => name.endsWith('.tar.gz'))
     await run('tar', ['-xf', join(release, archive), '-C', place])
-    // The player has an earlier one.
+    // The installed launcher has an older version.
     await setVersion(join(place, 'ostrel-launcher/dist'), '1.0.0')
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
     const env = { PATH: await createSearchPath(home), UPDATE_BASE_URL: 'https://updates.example/updates/auto' }
     const begin = () => start({ world, env, command: [join(place, 'ostrel-launcher/ostrel-launcher')] })
-    /** The version of the launcher that has started last. */
+    /** Version of the launcher that was started last, from the log. */
     const getVersion = async () => {
       const log = await readFile(join(home.data, 'logs/main.log'), 'utf8')
       return [...log.matchAll(/launcher core version is (.*)\./g)].at(-1)?.[1]
@@ -108,7 +108,7 @@ journey('a new version is found, fetched and installed, and whatever goes wrong,
     await press(await third.page(), 'Update')
     await press(await third.page(), 'Restart & Install')
     expect(await third.exited()).toBe(0)
-    // What cannot start gives way to the program that the player once unpacked.
+    // If the new version cannot start, the launcher starts the version that the user originally unpacked.
     await expect.poll(getVersion).toBe('1.0.0')
   } finally {
     await world.close()

@@ -15,9 +15,9 @@ journey('the window keeps its place, comes back when the program is started agai
 
   const first = await start()
   const firstPage = await first.page()
-  // Before that, the window may still lie out of sight, and goes from there for a moment.
+  // Before it has the focus, the window may still be outside the screen and about to move.
   await firstPage.waitForFunction(() => document.hasFocus())
-  // The screen learns of the window's name and state later than its page.
+  // The window's name and state reach the screen later than the page.
   const window = await vi.waitFor(findWindow, 60_000)
   await display.xdotool('windowmove', '--sync', window, 150, 120, 'windowsize', '--sync', window, 900, 500)
   await sleep(200)

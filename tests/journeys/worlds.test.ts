@@ -13,7 +13,7 @@ import { isWine } from '../wine/driver.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
 
-/** A world with nothing in it but when it was played last. */
+/** Creates a world whose only data is the time when it was last played. */
 function createWorld(folder: string, lastPlayed: number) {
   const name = (text: string) => [0, text.length, ...Buffer.from(text)]
   const level = Uint8Array.from([10, 0, 0, 10, ...name('Data'), 4, ...name('LastPlayed'), 0, 0, 0, 0, 0, 0, 0, lastPlayed, 0, 0])
@@ -43,13 +43,13 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   expect(readdirSync(join(saves, name))).toEqual(['level.dat'])
   await launcher.see('Technical Information')
 
-  // Not beside the world, where it would go with the game.
+  // Outside the world's folder, as the archive would be deleted with the game there.
   const archive = home.path(`${name}.zip`)
-  // The dialogs of Windows need PowerShell.
+  // File dialogs on Windows need PowerShell, which Wine does not have.
   if (isWine) await answerFileDialogs(page, archive)
   await chooseForRow(page, name, 'Export Save')
   if (!isWine) {
-    // The dialog fills its list of files before it takes a key.
+    // The dialog accepts keys only after it has loaded its list of files.
     await display.xdotool('search', '--sync', '--onlyvisible', '--name', 'Export the Save', 'windowactivate', '--sync', 'sleep', 1)
     await display.xdotool('key', 'Return')
   }
@@ -58,7 +58,7 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
 
   await page.locator(`#left-pane [aria-label="${name}"]`).click({ button: 'right' })
   await page.waitForSelector('.v-menu .text')
-  // What happens to the world is to be read, however long its name is.
+  // The name of the action stays readable even if the world has a long name.
   const widths = await page.$$eval('.v-menu .text > :first-child', (parts) => parts.map(({ clientWidth }) => clientWidth))
   expect(Math.min(...widths)).toBeGreaterThan(50)
   await page.locator('.v-menu ::-p-text(Delete)').click()
@@ -78,14 +78,14 @@ journey('a world cannot be deleted while it is exported, and the launcher does n
   await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
   const [saves] = await listSaveFolders(launcher)
   createWorld(join(saves, 'Island'), 0)
-  // Long enough to be paused while it is packed.
+  // Large enough for the export to be paused before it has finished.
   writeFileSync(join(saves, 'Island/large.mca'), randomBytes(40_000_000))
   await launcher.click('Saves')
   await expect.poll(() => listRows(page)).toEqual(['Island'])
 
   const archive = home.path('Island.zip')
   const options = { instancePath: join(saves, '..'), saveName: 'Island', destination: archive }
-  // The window closes before it is done.
+  // The page is closed before the export has finished, so this call fails.
   launcher.call('InstanceSavesService', 'exportSave', options).catch(() => {})
   await page.waitForFunction(async () => {
     const { taskMonitor } = window as any
@@ -123,11 +123,11 @@ journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, sta
   }
   expect([first, second].map((path) => lstatSync(path).isSymbolicLink())).toEqual([true, true])
 
-  // A game that leaves the shared folder can still have its worlds, one by one.
+  // A game that no longer uses the shared folder can still enable single worlds from it.
   await press(page, 'Instance use shared saves folder')
   await launcher.see('The worlds stay in the shared folder')
   await press(page, 'OK')
-  // The world is another entry from then on.
+  // The enabled world is a new entry in the list.
   await launcher.see('Unselected Saves')
   await page.locator('#left-pane [aria-label="Island"]').click()
   await press(page, 'Enable')
@@ -146,7 +146,7 @@ journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, sta
   await press(page, 'Filter')
   await press(page, 'Sort by alphabet (ascending)')
   await expect.poll(() => listRows(page)).toEqual(['Attic', 'Beach', 'Cave', 'Island'])
-  // Whoever deletes a game reads which worlds go with it, also those that its server made. Those in the shared folder stay.
+  // The dialog lists all worlds that are deleted with the game, including those of its server. Shared worlds are kept.
   for (const world of ['server/world', 'world-backup']) createWorld(join(second, '..', world), 0)
   await page.locator('nav [aria-label="Castle"]').click({ button: 'right' })
   await page.locator('.v-menu ::-p-text(Delete Game)').click()

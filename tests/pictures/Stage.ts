@@ -7,38 +7,38 @@ import type { World } from '../world/World.ts'
 import { createMessages } from '../../ui/messages/createMessages.ts'
 import type { DialogName, DialogParameters } from '../../ui/shell/dialogs/DialogParameters.ts'
 
-/** Takes the window to what a picture shows, by the name of the picture. What happens in another window gives that one. */
+/** Prepares the window for each picture, by the picture's name. If the picture shows another window, returns its stage. */
 export type Scenes = Record<string, (stage: Stage) => Promise<Stage | void>>
 
-/** What is behind the window. */
+/** The launcher and its environment. */
 interface Backstage {
   launcher: Launcher
   display: string
   home: Home
   world: World
   language: string
-  /** Of the window, in pixels. */
+  /** Size of the window, in pixels. */
   size: { width: number; height: number }
 }
 
-/** How long something may take to show. The machine may have much else to do. */
+/** Timeout for elements to appear, in ms. It is long enough for a busy machine. */
 const TIMEOUT = 10_000
 
-/** Languages in which the browser writes no dates. It writes them in English then. */
+/** Replacements for languages in which the browser has no date formats. */
 const SYSTEM_LANGUAGES: Record<string, string> = { gl: 'en', lolcat: 'en', kz: 'en' }
 
 const readCatalogue = (language: string) => parse(readFileSync(new URL(`../../locales/${language}.yaml`, import.meta.url), 'utf8'))
 
-/** The window in front of whoever takes pictures. It is found its way through by what all languages have in common. */
+/** Controls a window for its pictures. Elements are found by keys of texts, so that this works in every language. */
 export class Stage {
   private constructor(
     readonly backstage: Backstage,
     readonly page: Page,
-    /** The text that the pages show for a key. */
+    /** Returns the text of a key, in the language of the pictures. */
     readonly t: (key: string, ...values: any[]) => string,
   ) {}
 
-  /** @param address of another window than the main one */
+  /** @param address pattern for the URL of another window; by default the main window */
   static async open(backstage: Backstage, address?: RegExp): Promise<Stage> {
     const { launcher, language, size } = backstage
     const { messages, showLanguage } = createMessages(readCatalogue('en'), language === 'en' ? {} : { [language]: async () => readCatalogue(language) })
@@ -46,15 +46,15 @@ export class Stage {
     const page = await launcher.page(address)
     page.setDefaultTimeout(TIMEOUT)
     await page.setViewport(size)
-    // Dates are written as the system has them.
+    // The page formats dates with the browser's locale.
     await (await page.createCDPSession()).send('Emulation.setLocaleOverride', { locale: SYSTEM_LANGUAGES[language] ?? language }).catch(() => {})
     return new Stage(backstage, page, messages.global.t as Stage['t'])
   }
 
-  /** Calls a service of the launcher. */
+  /** Calls a method of one of the launcher's services. */
   async call(service: string, method: string, ...args: unknown[]): Promise<any> {
     const call = this.backstage.launcher.call(service, method, ...args)
-    // The driver waits longer by itself.
+    // `Launcher.call` sets a longer timeout on the page.
     return call.finally(() => this.page.setDefaultTimeout(TIMEOUT))
   }
 
@@ -70,12 +70,12 @@ export class Stage {
     await this.settle()
   }
 
-  /** The path of the selected game. */
+  /** Path of the selected game. */
   getGame(): Promise<string> {
     return this.page.evaluate(() => localStorage.selectedInstancePath)
   }
 
-  /** Shows a dialog as another window would. */
+  /** Opens a dialog with the message that other windows send for that. */
   async openDialog<Name extends DialogName>(
     dialog: Name,
     ...[parameter]: undefined extends DialogParameters[Name] ? [DialogParameters[Name]?] : [DialogParameters[Name]]
@@ -92,12 +92,12 @@ export class Stage {
     await this.settle()
   }
 
-  /** Clicks the button that bears the text of this key. */
+  /** Clicks the button with the text of this key. */
   async press(key: string, place = '') {
     await this.click(`${place} ::-p-aria([name=${JSON.stringify(this.t(key))}][role="button"])`)
   }
 
-  /** Clicks what bears the text of this key. */
+  /** Clicks the element with the text of this key. */
   async pressText(key: string, place = '') {
     await this.click(`${place} ::-p-text(${JSON.stringify(this.t(key))})`)
   }
@@ -112,13 +112,13 @@ export class Stage {
     await this.page.waitForSelector('.v-menu .v-list-item')
   }
 
-  /** Scrolls the page until the element stands at the top. */
+  /** Scrolls until the element is at the top of the page. */
   async scrollTo(selector: string) {
     await (await this.page.waitForSelector(selector))!.evaluate((element) => element.scrollIntoView({ block: 'start', behavior: 'instant' }))
     await this.settle()
   }
 
-  /** Waits until the window shows nothing new, or for three seconds. */
+  /** Waits until the page has stopped changing, for 3 seconds at most. */
   async settle(quiet = 250) {
     await this.page.evaluate(async (quiet) => {
       let changed = performance.now()
@@ -133,7 +133,7 @@ export class Stage {
     }, quiet)
   }
 
-  /** Closes all that lies over the page. */
+  /** Closes all dialogs, menus and tooltips. */
   async clear() {
     await this.page.evaluate(() => {
       const channel = new BroadcastChannel('dialog')
@@ -153,7 +153,7 @@ export class Stage {
     }
   }
 
-  /** Brings the window to the front, as a user's click does: what is covered paints no frames. */
+  /** Raises the window like a click by the user does, as covered windows do not paint. */
   async raise() {
     await this.page.evaluate(() => (window as any).windowController.focus())
     await this.settle()

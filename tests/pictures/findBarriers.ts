@@ -2,27 +2,27 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 
-/** Something that keeps people out who use keys, hear the page or see little. */
+/** An accessibility problem, for users of keyboards or screen readers, or with poor eyesight. */
 export interface Barrier {
   cause: string
-  /** The element that has it, as it begins in the page. */
+  /** Opening tag of the element with the problem. */
   element: string
 }
 
 const CHECKER = readFileSync(join(import.meta.dirname, '../../node_modules/axe-core/axe.min.js'), 'utf8')
 const LEVELS = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa']
 const RULES = {
-  // Nobody demands it, but whoever hears the page is to know what has opened.
+  // Not part of the checked levels, but screen readers need a name to announce an opened dialog.
   'aria-dialog-name': { enabled: true },
-  // The kit keeps the last tooltip, empty, for the next one.
+  // Vuetify keeps the last tooltip as an empty element.
   'aria-tooltip-name': { enabled: false },
-  // Cards are called by their titles. Nobody wants to hear all that is on them each time.
+  // Cards are named by their titles only, so that screen readers do not read their whole content.
   'label-content-name-mismatch': { enabled: false },
 }
-/** Buttons say by themselves that they are busy. */
+/** Progress indicator in buttons. It needs no name, as the button itself is marked as busy. */
 const BUSY = '.v-btn__loader'
 
-/** Looks for what breaks the levels A and AA of the guidelines for accessible pages. */
+/** Finds violations of WCAG 2.1, levels A and AA. */
 export async function findBarriers(page: Page): Promise<Barrier[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(CHECKER)
   return page.evaluate(
@@ -31,7 +31,7 @@ export async function findBarriers(page: Page): Promise<Barrier[]> {
       return violations.flatMap(({ id, help, nodes }: any) =>
         nodes.map(({ html, any, all, none }: any) => ({
           cause: `${help} (${id}): ${[...any, ...all, ...none].map(({ message }) => message).join(' ')}`,
-          // Numbers that the kit gives out differ from one picture to the next.
+          // Generated ids differ between pictures.
           element: html.replace(/>.*/s, '>').replace(/ (id|aria-controls|aria-owns|aria-labelledby|data-v-\w+|style)="[^"]*"/g, ''),
         })),
       )
@@ -42,7 +42,7 @@ export async function findBarriers(page: Page): Promise<Barrier[]> {
   )
 }
 
-/** Lists what was found by its cause, with the pictures that show it. */
+/** Groups the problems by cause and element, with the pictures that show them. */
 export function describeBarriers(found: Map<string, Barrier[]>): string {
   const causes = new Map<string, Map<string, Set<string>>>()
   for (const [picture, barriers] of found) {

@@ -19,10 +19,10 @@ const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.
 const FABRIC = { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric }
 
 const UPDATES = 'https://updates.example'
-/** What the launcher's environment says of the services that it may use. */
+/** Environment variables with the URLs and keys of the test services. */
 export const SERVICES = { ...MARKET_KEYS, UPDATE_BASE_URL: UPDATES }
 
-/** The file of a mod for Fabric, the same for the same words. */
+/** Creates a mod for Fabric. The same arguments give the same file. */
 const createMod = (id: string, name: string, version: string, depends = {}) =>
   createArchive({ 'fabric.mod.json': { schemaVersion: 1, id, name, version, depends, description: `${name} for every island.`, authors: ['Alex'] } })
 
@@ -82,7 +82,7 @@ async function createProjects(): Promise<ShopProject[]> {
   ]
 }
 
-/** All services that the pages can show something of. */
+/** Serves content for all pages of the launcher. */
 export async function furnishWorld(world: World) {
   const { versions } = await serveMinecraft(world)
   await serveModLoaders(world)
@@ -103,7 +103,7 @@ const createAccount = (name: string, authority: string, rest = {}) => {
   return { id: `${authority}#${name}`, username: name, authority, invalidated: false, expiredAt: -1, profiles, selectedProfile: name, ...rest }
 }
 
-/** What there is before the launcher starts. */
+/** Writes the files that exist before the launcher starts. */
 export async function furnishHome(home: Home, settings: object) {
   await home.skipSetup(settings)
   const users = [createAccount('Alex', 'x://dev'), createAccount('Robin', 'https://accounts.example/api/yggdrasil', { invalidated: true, expiredAt: 1 })]
@@ -121,11 +121,11 @@ export async function furnishHome(home: Home, settings: object) {
   await write(home.path('Deep Caves.mrpack'), await createArchive({ 'modrinth.index.json': { ...manifest, name: 'Deep Caves' }, 'overrides/options.txt': '' }))
 }
 
-/** Games as somebody has them who plays for a while, and who has some trouble with their mods. */
+/** Creates games like those of an experienced player, including some with problems in their mods. */
 export async function furnishGames(launcher: Launcher, { versions, catalogue }: Awaited<ReturnType<typeof furnishWorld>>) {
   const page = await launcher.page()
   await page.waitForSelector('nav [aria-current]')
-  // It tells of an update, and does not do so again today.
+  // Closes the dialog about a new version, which then does not open again today.
   await page.locator('.v-dialog .v-card-actions .v-btn').click()
   const create = (name: string, rest: object): Promise<string> => launcher.call('InstanceService', 'createInstance', { name, ...rest })
   const island = await create('Island', { runtime: FABRIC, description: 'Where the lanterns are', playtime: 3_600_000 })

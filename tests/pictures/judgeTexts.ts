@@ -11,14 +11,14 @@ function readTexts(language: string): Map<string, string> {
   return new Map(list(parse(readFileSync(join(ROOT, 'locales', `${language}.yaml`), 'utf8')), ''))
 }
 
-/** Fits what the words between the arguments say, with anything in their place. Hardly more than arguments fits nothing. */
+/** Pattern for a text whose arguments may have any value. Returns no pattern if there are hardly any words besides the arguments. */
 function toPattern(parts: string[]): RegExp[] {
   if (!/\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(parts.join(' '))) return []
   const escaped = parts.map((part) => part.replace(/\s+/g, ' ').replace(/[.*+?^$(){}|[\]\\]/g, '\\$&'))
   return [new RegExp(`^${escaped.join('.*').trim()}$`, 'u')]
 }
 
-/** What a text of a catalogue can look like on a page: each of its cases, whole or in the parts that stand around links. */
+/** Patterns for a translation as it appears on pages: for each plural form, the whole text and its parts around links. */
 function toPatterns(text: string): RegExp[] {
   return text.split(' | ').flatMap((each) => {
     const parts = each
@@ -29,21 +29,21 @@ function toPatterns(text: string): RegExp[] {
   })
 }
 
-/** The texts that stand in the sources of a folder. */
+/** All string literals in the sources of a folder. */
 function readLiterals(folder: string): string[] {
   const files = listFiles(folder).filter((name) => name.endsWith('.ts'))
   return files.flatMap((name) => readFileSync(join(folder, name), 'utf8').match(/'[^'\n]+'|`[^`\n]+`/g) ?? [])
 }
 
-/** Products, and what else no language translates. */
+/** Product names and other texts that are not translated. */
 const NAMES =
   /^(Mine .*|Alice|A Minecraft Server|Modrinth \/ Curseforge|Slug|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|日本語|简体中文|繁體中文|true|false)$/i
 
-/** Tells the texts of a page apart: those of the language, those that stand in English instead, and those of others. */
+/** Classifies the texts of a page: translated ones, untranslated ones in English, and names or content from elsewhere. */
 export function createTextJudge(language: string) {
   const texts = readTexts(language)
   const english = [...readTexts('en')]
-  // What a language leaves out is meant to be the same in it.
+  // A text that a translation omits is the same as in English.
   const own = [...texts.values(), ...english.flatMap(([key, text]) => (texts.has(key) ? [] : [text]))].flatMap(toPatterns)
   const translated = english
     .filter(([key, text]) => texts.has(key) && texts.get(key) !== text)
@@ -53,7 +53,7 @@ export function createTextJudge(language: string) {
   const allSaid = literals.join('\n')
   const fits = (patterns: RegExp[], text: string) => patterns.some((pattern) => pattern.test(text))
 
-  /** Some texts are put together of several, begin with a mark, stand in brackets, or end with a name or a number. */
+  /** Some texts are combined from several translations, or have a symbol, brackets, a name or a number around the translation. */
   function isOwn(text: string): boolean {
     const plain = text
       .replace(/^[^\p{L}\p{N}]+ /u, '')
@@ -65,7 +65,7 @@ export function createTextJudge(language: string) {
       parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
     )
   }
-  /** Names, versions, files and addresses, and what the services of the test internet say. */
+  /** Names, versions, files, URLs, and content from the test services. */
   const isForeign = (text: string) =>
     !/[a-z]{3}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{2}/iu.test(text) ||
     NAMES.test(text) ||
@@ -76,7 +76,7 @@ export function createTextJudge(language: string) {
     if (isForeign(text) || isOwn(text)) return []
     const found = translated.find(({ pattern }) => pattern.test(text))
     if (found) return [`English: ${text} (${found.key})`]
-    // Dates and lines of logs, names in programs, and parts of what was said.
+    // Dates, log lines, technical names, and parts of content from the test services.
     return /^([\d#].*|[a-z-]+|.* [12]\d{3})$/.test(text) || allSaid.includes(text) ? [] : [`in no catalogue: ${text}`]
   }
   return { isForeign, findEnglish }

@@ -1,4 +1,4 @@
-// What authors write about a mod: a README in markdown, and the markup that the editor of a market makes.
+// Descriptions of a mod as authors write them: a README in Markdown, and HTML from a market's editor.
 
 export const BANNER = 'https://pictures.example/banner.svg'
 export const drawBanner = () =>

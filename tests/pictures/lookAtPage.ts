@@ -1,16 +1,16 @@
 import type { Page } from 'puppeteer-core'
 
 interface PageLook {
-  /** What is wrong with how the texts stand on the page, and with which. */
+  /** Layout problems, each with the affected text. */
   faults: { kind: string; text: string }[]
-  /** All texts that are to be seen, and the names of the controls, which show when the pointer rests on them. */
+  /** All visible texts, and the names of controls, which appear as tooltips. */
   texts: string[]
 }
 
-/** Looks at every text of a page for those that are cut, burst their box, leave the window or lie on others. */
+/** Finds texts that are cut off, exceed their box or the window, or overlap others. */
 export const lookAtPage = (page: Page): Promise<PageLook> =>
   page.evaluate(() => {
-    /** What may be longer than its room, as it was written elsewhere: names of files, descriptions, logs. */
+    /** Elements whose content comes from elsewhere and may be too long, such as file names, descriptions and logs. */
     const FOREIGN = '.side-bar .name, .log, pre, code, .skip-cut'
     const BOXES = '.v-btn, .v-chip, .tag, [role=tab], .v-card, .v-list-item, .v-alert, .v-field'
     const SLACK = 1.5
@@ -48,14 +48,14 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       const lines: Area[] = [...range.getClientRects()].filter(({ width, height }) => width > 1 && height > 1)
       if (!lines.length) continue
 
-      // What the boxes around it leave of it. Whatever can be scrolled into view is not lost.
+      // Visible area of the text within its parent elements. Content that can be scrolled into view is not cut off.
       let room = window_
       let isCut = false
       let isScrolled = false
       for (let box: Element | null = element; box && box !== document.body; box = box.parentElement) {
         const { overflowX, overflowY, position, textOverflow } = getComputedStyle(box)
         const area = box.getBoundingClientRect()
-        // Nobody looks for words at the side, but in strips of pictures.
+        // Users do not scroll sideways to read text, except in strips of pictures.
         const hidesX = overflowX !== 'visible' && !box.matches('.strip')
         const hidesY = overflowY === 'hidden' || overflowY === 'clip'
         if (overflowX !== 'visible' || overflowY !== 'visible') {
@@ -80,13 +80,13 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       const shown = areas.filter(isOnTop)
       if (!shown.length) continue
 
-      // What games and authors write is in their language.
+      // Logs and descriptions are not translated.
       if (!element.closest('pre, [data-index], .foreign')) texts.add(text)
       seen.push({ text, element, areas: shown })
       if (element.closest(FOREIGN)) continue
       if (isCut) blame('cut', text)
       if (!isScrolled && lines.some((line) => exceeds(line, window_))) blame('outside the window', text)
-      // The name of a field lies on its upper edge.
+      // The label of a field overlaps the field's upper border.
       const box = element.matches('.v-field-label--floating') ? null : element.closest(BOXES)
       if (box && !isCut && !isScrolled && lines.some((line) => exceeds(line, box.getBoundingClientRect()))) blame('bursts its box', text)
     }

@@ -10,7 +10,7 @@ import { World } from '../world/World.ts'
 
 const FOLDER = join(import.meta.dirname, '../../docs/pictures')
 
-/** Games as somebody has them who plays for a while. */
+/** Creates games like those of an experienced player. */
 async function createGames(launcher: Launcher, page: Page) {
   await page.waitForSelector('nav [aria-current]')
   const games = [
@@ -23,7 +23,7 @@ async function createGames(launcher: Launcher, page: Page) {
   await page.waitForSelector('nav [aria-label="Castle"][aria-current]')
 }
 
-/** Takes the picture of the window with which the README begins. */
+/** Takes the screenshot at the top of the README. */
 export async function takeReadmePicture() {
   await mkdir(FOLDER, { recursive: true })
   const display = await startDisplay('1400x900')
@@ -39,7 +39,7 @@ export async function takeReadmePicture() {
     await createGames(launcher, page)
     await page.locator('#launch-button[aria-busy=false]').click()
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
-    // What glides to its place or fades in would be caught half-way.
+    // Wait until all animations have ended.
     await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'))
     await page.screenshot({ path: join(FOLDER, 'home.png') })
     await launcher.quit()

@@ -38,9 +38,9 @@ const scenes: Scenes = {
 const getFirstWord = (name: string) => name.split('-')[0]!
 
 /**
- * Takes a picture of every page, dialog and larger menu in one language, by default in the smallest window. What looks
- * wrong to the program stands in a text beside the picture, and what keeps people out in `barriers.txt`, by its cause.
- * @param wanted the first words of the names of the pictures; all of them when there are none
+ * Takes a picture of every page, dialog and larger menu in one language, by default in the smallest window. Layout problems are listed
+ * in a text file next to each picture, accessibility problems in `barriers.txt`.
+ * @param wanted first words of the pictures' names; empty for all pictures
  */
 export async function takeTour(language: string, wanted: string[]) {
   const groups = [firstStartScenes, emptyScenes, offlineScenes, scenes].flatMap((each) => Object.keys(each).map(getFirstWord))
@@ -58,7 +58,7 @@ export async function takeTour(language: string, wanted: string[]) {
   const services = await furnishWorld(world)
   const settings = { locale: language, theme: THEME, httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang', globalHideLauncher: false }
 
-  /** Starts the launcher for a player of this language, and ends it when all is done. */
+  /** Starts the launcher in this language, takes pictures, and ends it. */
   async function visit(env: Record<string, string>, prepare: (home: Home) => Promise<unknown>, show: (stage: Stage) => Promise<unknown>) {
     const home = await Home.create()
     try {
@@ -89,7 +89,7 @@ export async function takeTour(language: string, wanted: string[]) {
         (home) => home.skipSetup(settings),
         (stage) => play(stage, empty),
       )
-    // Nobody listens there.
+    // No proxy listens on this port, so the launcher has no network connection.
     if (offline.length)
       await visit(
         {},

@@ -1,4 +1,4 @@
-// What some tests need and not every system has. Such a test names it: `test.runIf(canLink)(…)`.
+// Features that some tests need and not every system has. Use them with `test.runIf(canLink)(…)`.
 import { existsSync, mkdtempSync, readlinkSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -6,69 +6,68 @@ import { isWine } from '../wine/driver.ts'
 
 export const isWindows = process.platform === 'win32'
 
-/** Whether files can have symbolic links. Windows allows them to administrators and in its mode for developers; Wine only pretends. */
+/** Whether symbolic links to files work. On Windows, they need developer mode or an administrator. Wine only pretends to create them. */
 export const canLink = probe((folder) => {
   symlinkSync('target', join(folder, 'link'), 'file')
   return readlinkSync(join(folder, 'link')) === 'target'
 })
 
-/** Whether folders can have links, which on Windows are junctions. Wine has none. */
+/** Whether links to folders work. On Windows they are junctions, which Wine does not support. */
 export const canLinkFolders = probe((folder) => {
   symlinkSync(tmpdir(), join(folder, 'link'), 'junction')
   return !!readlinkSync(join(folder, 'link'))
 })
 
-/** Whether a file says who may read it, and whether it is a program. */
+/** Whether files have Unix permissions. */
 export const hasFileModes = probe((folder) => {
   writeFileSync(join(folder, 'file'), '', { mode: 0o700 })
   return (statSync(join(folder, 'file')).mode & 0o777) === 0o700
 })
 
-/** Whether "a" and "A" name the same file. */
+/** Whether file names are case-insensitive. */
 export const ignoresCase = probe((folder) => {
   writeFileSync(join(folder, 'a'), '')
   return existsSync(join(folder, 'A'))
 })
 
-/** Whether a file can get another name while a database has it open, which is until the process ends. */
+/** Whether a database file can be renamed while it is open. */
 export const canMoveOpenFiles = !isWindows
 
-/** Whether a folder can be deleted while a program follows its changes. Under Wine it cannot. */
+/** Whether a watched folder can be deleted. Not possible under Wine. */
 export const canRemoveWatchedFolders = !isWine
 
-/** Whether a look at a file leaves the time at which it was last read. Under Wine it does not. */
+/** Whether reading a file's metadata keeps its access time. Under Wine it does not. */
 export const keepsTimeOfReading = probe((folder) => {
   writeFileSync(join(folder, 'file'), 'content')
   utimesSync(join(folder, 'file'), 0, 0)
   return statSync(join(folder, 'file')).atimeMs === 0
 })
 
-/** Whether a file that begins with "#!/bin/sh" runs as a program. */
+/** Whether shell scripts can be executed. */
 export const hasShell = !isWindows
 
-/** Wine has a program of that name, which does nothing. */
+/** False under Wine, whose `powershell.exe` does nothing. */
 export const hasPowerShell = isWindows && !isWine
 
-/** Whether Java and the browser are made for this system. Under Wine they are those of Linux, with other paths and exit codes. */
+/** Whether Java and the browser are built for this system. Under Wine, they are Linux programs with other paths and exit codes. */
 export const hasOwnPrograms = !isWine
 
-/** Whether players on this machine can flood each other. Wine passes every packet through its server, a megabyte or two in a second. */
+/** Whether local connections are fast. Under Wine they only reach one or two MB per second, as every packet goes through Wine's server. */
 export const hasFastSockets = !isWine
 
-/** Whether there is a screen of X, a bus of the session, and the programs of a desktop that work with them. */
+/** Whether there is an X server, a D-Bus session bus, and the desktop's command-line tools. */
 export const hasLinuxDesktop = process.platform === 'linux'
 
-/** The program behind a server of SSH that hands out files. */
+/** Path of OpenSSH's SFTP server program. */
 export const SFTP_SERVER = '/usr/lib/openssh/sftp-server'
 export const hasSftpServer = !isWindows && existsSync(SFTP_SERVER)
 
-/** Whether the system keeps its settings in a registry. */
 export const hasRegistry = isWindows
 
-/** Linux keeps a file system in memory there, which makes it another disk than that of the temporary files. */
+/** A file system in memory on Linux, and so on another device than the temporary files. */
 export const OTHER_DISK = resolve('/dev/shm')
 
-/** Whether this machine has a second disk that tests may write on. */
+/** Whether there is a second file system on which tests can write. */
 export const hasOtherDisk = existsSync(OTHER_DISK) && statSync(OTHER_DISK).dev !== statSync(tmpdir()).dev
 
 function probe(check: (folder: string) => boolean): boolean {

@@ -1,7 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import { ZipFile } from 'yazl'
 
-/** The bytes of a zip archive with these files; records are written as JSON. */
+/** Creates a zip archive. Objects are written as JSON. */
 export function createArchive(files: Record<string, string | Uint8Array | object>): Promise<Buffer> {
   const archive = new ZipFile()
   for (const [name, content] of Object.entries(files)) {
@@ -12,5 +12,5 @@ export function createArchive(files: Record<string, string | Uint8Array | object
   return buffer(archive.outputStream as NodeJS.ReadableStream)
 }
 
-/** A mod for Fabric that says only what it is called. */
+/** Creates a mod for Fabric with only an id and a version. */
 export const createFabricMod = (id: string, version = '1.0.0') => createArchive({ 'fabric.mod.json': { id, version, name: id } })

@@ -27,7 +27,7 @@ import { createTestFolder } from './folders.ts'
 let tasks: BaseTask[] = []
 afterEach(() => expect(findUntitledTasks(tasks.splice(0))).toEqual([]))
 
-/** The install service on an empty game folder, with the test internet around it. */
+/** Creates an `InstallService` with an empty game data folder, which uses the test internet. */
 export async function createInstallService(world: World, settings: Partial<Settings> = {}) {
   const root = join(createTestFolder(), 'games')
   const { dispatcher } = world
@@ -56,14 +56,14 @@ export async function createInstallService(world: World, settings: Partial<Setti
     service: await app.registry.getOrCreate(InstallService),
     versions: await app.registry.getOrCreate(VersionService),
     diagnosis: await app.registry.getOrCreate(DiagnoseService),
-    /** What was submitted so far. */
+    /** All tasks that were submitted so far. */
     tasks,
     javas,
     logger,
   }
 }
 
-/** Starts an installed version, and gives what the game says of itself. */
+/** Starts an installed version, and returns the game's report about its start. */
 export async function play({ service, versions, root }: Awaited<ReturnType<typeof createInstallService>>, id: string): Promise<GameReport> {
   await service.installDependencies(id)
   const version = await versions.resolveLocalVersion(id)

@@ -11,7 +11,7 @@ import { InstanceService } from '#runtime/instances/InstanceService'
 import { createTestApp } from './createTestApp.ts'
 import { createTestFolder } from './folders.ts'
 
-/** Writes files with their folders, by their paths below `root`. */
+/** Writes files and their folders. Paths are relative to `root`. */
 export function writeFiles(root: string, files: Record<string, string | Buffer>) {
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(dirname(join(root, name)), { recursive: true })
@@ -19,7 +19,7 @@ export function writeFiles(root: string, files: Record<string, string | Buffer>)
   }
 }
 
-/** The application with an instance in it, for the services that work in the folders of instances. */
+/** Creates an application with one instance, for tests of services that work in instance folders. */
 export async function createInstanceApp(files: Record<string, string | Buffer> = {}) {
   const root = createTestFolder()
   const testApp = createTestApp()
@@ -34,7 +34,7 @@ export async function createInstanceApp(files: Record<string, string | Buffer> =
     .register(ServiceStateManager, new ServiceStateManager(app))
     .register(ImageStorage, new ImageStorage(join(root, 'images')))
   pluginTasks(app)
-  /** All that were submitted. */
+  /** All submitted tasks, without their subtasks. */
   const tasks: BaseTask[] = []
   const { emitter } = await app.registry.get(kTasks)
   emitter.on('start', (_tree, task) => void (task.parent || tasks.push(task)))

@@ -15,9 +15,9 @@ const later = () => new Promise((resolve) => setImmediate(resolve))
 type Handler = (message: { sender: TestWindow }, ...args: unknown[]) => unknown
 type Listener = (...args: unknown[]) => void
 
-/** A window without a page. Messages are copied and take their time, but keep their order, as between real processes. */
+/** A window without a page. Messages are copied and delivered later, in order, like between real processes. */
 export class TestWindow extends EventEmitter {
-  /** Every push that was sent to the window. */
+  /** All pushes that were sent to the window. */
   readonly pushes: unknown[][] = []
   readonly connection: Connection
   private readonly channels = new Map<string, Listener>()
@@ -54,7 +54,7 @@ export class TestWindow extends EventEmitter {
     this.emit('closed')
   }
 
-  /** What was sent within one turn arrives at once, as it does in a page that is busy. */
+  /** Delivers all messages of one event loop turn together, like a page that was busy. */
   private deliver(message: () => void) {
     this.inbox.push(message)
     if (this.inbox.length > 1) return
@@ -66,7 +66,7 @@ export class TestWindow extends EventEmitter {
   }
 }
 
-/** The parts of the application object that services and channels use, with windows that tests can open. */
+/** Creates the parts of the application that services and channels use. Tests can open windows in it. */
 export function createTestApp() {
   const handlers = new Map<string, Handler>([['follow-event', () => {}]])
   const windows: TestWindow[] = []

@@ -7,8 +7,8 @@ import { TaskGroup } from '#runtime/core/tasks/TaskGroup'
 const texts = parse(readFileSync(join(import.meta.dirname, '../../locales/en.yaml'), 'utf8'))
 
 /**
- * The steps that pages could not name: they pass other arguments than their text names, or have no text while the whole
- * has one. An operation without any text is shown by its name.
+ * Finds tasks that pages cannot show properly: their text needs arguments that they do not have, or they have no text although their
+ * parent task has one. A task tree without any texts is shown by its name, which is allowed.
  */
 export function findUntitledTasks(tasks: BaseTask[], isNamed = false): string[] {
   return tasks.flatMap((task) => {

@@ -8,21 +8,21 @@ const folders: string[] = []
 afterAll(() => {
   for (const folder of folders) {
     try {
-      // The last process that a test has ended may still have something written down.
+      // Retried, as a process that a test has just ended may still write a file.
       rmSync(folder, { recursive: true, force: true, maxRetries: isWindows ? 0 : 3 })
     } catch (error) {
-      // Windows deletes nothing that is open, and databases stay so until their process ends.
+      // On Windows, open files cannot be deleted, and databases stay open until the process ends.
       if (!isWindows) throw error
     }
   }
 })
 
-/** An empty folder that is removed after the tests of the file. */
+/** Creates an empty folder that is removed after the tests of the file. */
 export function createTestFolder(parent = tmpdir()): string {
   const folder = mkdtempSync(join(parent, 'test-'))
   folders.push(folder)
   return folder
 }
 
-/** An empty folder on another disk than `createTestFolder()`. */
+/** Creates an empty folder on another file system than `createTestFolder()`. */
 export const createFolderOnOtherDisk = () => createTestFolder(OTHER_DISK)

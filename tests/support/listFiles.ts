@@ -7,8 +7,8 @@ const list = (folder: string, isOnlyFiles: boolean) =>
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
     .sort()
 
-/** All files below a folder, in order, and with "/" on every system. */
+/** Sorted paths of all files in a folder and its subfolders, with "/" on every system. */
 export const listFiles = (folder: string) => list(folder, true)
 
-/** The same with folders and links. */
+/** Like `listFiles`, but with folders and links. */
 export const listEntries = (folder: string) => list(folder, false)

@@ -8,7 +8,7 @@ import { createTestFolder } from './folders.ts'
 
 const hubs: PeerHub[] = []
 
-/** The connections of tests stay on this machine. */
+/** Without relay servers and routers, so that all connections stay on this machine. */
 const noOutside = {
   relayChoice: { allowTurn: false, preferredTurn: '' },
   look: async () => {},
@@ -18,12 +18,12 @@ const noOutside = {
   end: async () => {},
 }
 
-/** Ends all connections that a test has made. */
+/** Closes all connections that a test created. */
 export const endPeerSides = () => Promise.all(hubs.splice(0).map((hub) => hub.end()))
 
 /**
- * What a launcher's process for connections does, with the state that the windows would show.
- * @param callBrowser brings the browser of its window to an address, which then carries the connections
+ * Creates what a launcher's process for connections runs, with the state that windows would show.
+ * @param callBrowser opens a URL in the browser that then holds the connections
  */
 export async function createPeerSide(name: string, callBrowser?: (address: string) => void) {
   const state = new PeerState()
@@ -48,7 +48,7 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
   const textures = { SKIN: { url: 'http://192.168.0.1/' } }
   await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures, userId: 'name@mail' } as any)
   const connection = () => state.connections[0] as PeerConnection | undefined
-  /** What the friend shares, as a page gets it. */
+  /** Manifest of the instance that the friend shares, as a page receives it. */
   const readManifest = async (): Promise<InstanceManifest | undefined> => {
     const packed = await hub.getSharedManifest(connection()!.id)
     return packed && JSON.parse(`${gunzipSync(packed)}`)
@@ -56,7 +56,7 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
   return Object.assign(side, { hub, connection, readManifest })
 }
 
-/** For a test that counts what is open: other programs of this machine may play, too. */
+/** Ignores games on the local network. For tests that count ports: real games may be running on this machine. */
 export function hearNoGames() {
   const listen = vi.spyOn(LanGames.prototype, 'listen').mockImplementation(() => {})
   onTestFinished(() => listen.mockRestore())

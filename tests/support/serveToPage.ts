@@ -6,7 +6,7 @@ const copy = <Value>(value: Value): Value => parse(stringify(value))
 
 type Methods = Record<string, (...args: any[]) => unknown>
 
-/** Lets page code run without a page: its services, by their keys, are these objects. They get and give copies. */
+/** Lets tests run the code of pages without a browser. `services` replaces the launcher's services, by key. All data is copied. */
 export function serveToPage(services: Record<string, Methods>, globals: object = {}) {
   const events = new Map<string, EventEmitter>()
   const open = (key: string) => {
@@ -20,6 +20,6 @@ export function serveToPage(services: Record<string, Methods>, globals: object =
   vi.stubGlobal('window', Object.assign(new EventTarget(), { serviceChannels: { open } }, globals))
   vi.stubGlobal('document', new EventTarget())
 
-  /** Tells the page of an event of a service. */
+  /** Sends a service's event to the page. */
   return { emit: (key: string, event: string, payload?: unknown) => void events.get(key)?.emit(event, copy(payload)) }
 }

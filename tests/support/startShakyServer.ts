@@ -6,9 +6,9 @@ import { onTestFinished } from 'vitest'
 
 const PIECE = 64 * 1024
 
-/** A file server whose network can fail. It ends with the test. */
+/** Starts a file server that can simulate network failures. It ends with the test. */
 export async function startShakyServer(files: Record<string, Buffer>) {
-  /** The names of the files that were asked for from their beginning. */
+  /** Names of the files that were requested from their first byte. */
   const asked: string[] = []
   const sockets = new Set<Socket>()
   const dead = new Set<Socket>()
@@ -41,15 +41,15 @@ export async function startShakyServer(files: Record<string, Buffer>) {
   return {
     url: `http://127.0.0.1:${port}/`,
     asked,
-    /** Breaks all connections, and takes new ones only after a time. */
+    /** Closes all connections, and accepts new ones only after the given time, in ms. */
     async vanish(duration: number) {
       end()
       await sleep(duration)
       await once(server.listen(port, '127.0.0.1'), 'listening')
     },
-    /** Closes the connections of the next requests, as servers do with those that had nothing to do for long. */
+    /** Closes the connections of the next requests, like a server that closes idle connections. */
     hangUp: (requests: number) => void (hangUps = requests),
-    /** From now on, nothing more comes over the connections that are there. */
+    /** Stops sending on all current connections, without closing them. */
     abandon: () => sockets.forEach((socket) => dead.add(socket)),
   }
 }

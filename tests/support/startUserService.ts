@@ -11,15 +11,15 @@ import { ServiceStateManager } from '#runtime/core/state/ServiceStateManager'
 import { createFetch } from '#runtime/network/createFetch'
 import { createTestApp } from './createTestApp.ts'
 
-/** What is left of the accounts between two starts. */
+/** The files and secrets that remain between two starts of the launcher. */
 interface Installation {
   appDataPath: string
-  /** By service and name, with a blank between them. */
+  /** Secrets by service and name, separated by a space. */
   secrets: Map<string, string>
   dispatcher: Dispatcher
 }
 
-/** Starts the service of the accounts as a start of the launcher does, with all who sign players in. */
+/** Starts the `UserService` with all account systems, like at a start of the launcher. */
 export async function startUserService({ appDataPath, secrets, dispatcher }: Installation) {
   const { app, logger, disposers, openWindow } = createTestApp()
   const protocol = new LauncherProtocolHandler()
@@ -54,7 +54,7 @@ export async function startUserService({ appDataPath, secrets, dispatcher }: Ins
     users,
     logger,
     openInBrowser,
-    /** The events that windows have heard, each with its arguments. */
+    /** Events that were sent to windows, each with its arguments. */
     events: () => pushes.filter(([channel]) => channel === 'service-event').map(([, { event, args }]: any) => [event, ...args]),
     async quit() {
       server.close()

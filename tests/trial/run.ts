@@ -1,9 +1,8 @@
-// Opens the built program on your own screen for a trial, with a home and an internet of its own: nothing of yours is touched,
-// and no real host is asked. Both end with the launcher.
-//
-// npm run trial            some games with mods, worlds and accounts
-// npm run trial -- ready   no game yet
-// npm run trial -- empty   the first start
+// Opens the built program on your screen, with a temporary home folder and the test internet. Your own files are not touched, and no
+// real server is contacted.
+// npm run trial            with some games, mods, worlds and accounts
+// npm run trial -- ready   without games
+// npm run trial -- empty   with the setup of the first start
 
 import { Home } from '../driver/Home.ts'
 import { Launcher } from '../driver/Launcher.ts'

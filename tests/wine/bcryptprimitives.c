@@ -1,4 +1,4 @@
-// Every Windows 10 has this library, and Wine 8 has not. Programs written in Rust or Go take random bytes from it, and don't load without.
+// Wine 8 lacks this library of Windows 10. Programs written in Rust or Go get random bytes from it, and do not start without it.
 #include <windows.h>
 #include <ntsecapi.h>
 

@@ -1,5 +1,5 @@
-// chooseInTray LAUNCHER ENTRY: chooses an entry, by its number, in the menu of the icon that a launcher has in the tray.
-// Wine draws no tray here, so this tells the icon's window what Windows tells it after a click. Fails while there is no such window.
+// chooseInTray LAUNCHER ENTRY: chooses the entry with this number in the tray menu of the launcher with this process id. Wine shows no
+// tray icons here, so this program sends the message that Windows sends after a click. Fails if the icon's window does not exist yet.
 #include <windows.h>
 #include <tlhelp32.h>
 

@@ -1,4 +1,4 @@
-// What the driver of journeys does in another way under Wine. The tests themselves run on Windows' Node, as the launcher does.
+// The parts of the journeys' driver that differ under Wine. The tests run on Node for Windows, like the launcher.
 import { execFile, spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
 import { once } from 'node:events'
 import { basename, join } from 'node:path'
@@ -11,31 +11,31 @@ export const isWine = process.platform === 'win32' && !!process.env.WINEPREFIX
 
 const SECOND_DRIVE = SECOND_DRIVES[Number(process.env.VITEST_POOL_ID) - 1]
 
-/** Where the first start puts the games of a user whose name has letters that the game cannot bear. */
+/** Default folder for games if the user's name has characters that the game does not support. */
 export const GAMES_ON_SECOND_DRIVE = `${SECOND_DRIVE}:\\.minecraftx`
 
-/** What Windows gives to the programs of a user. The launcher finds the browser by itself. */
+/** Environment variables as Windows sets them for a user's programs. The launcher finds the browser by itself. */
 export function getWindowsVariables(home: string) {
   return { ...process.env, USERPROFILE: home, APPDATA: join(home, 'AppData/Roaming'), LOCALAPPDATA: join(home, 'AppData/Local'), SECOND_DRIVE }
 }
 
-/** The browser is one of Linux. This is for the files on the disk C that a test hands to it. */
+/** Converts a path on drive C for the browser, which is a Linux program. */
 export const toBrowserPath = (path: string) => `${process.env.WINEPREFIX}/drive_c${path.slice(2).replaceAll('\\', '/')}`
 
 const running = new Map<ChildProcess, SpawnOptions>()
 
-/** On Windows, Node sees to it that its children end with it. */
+/** On Windows, Node ends its child processes when it ends. */
 export function startWindowsProcess(program: string, args: string[], options: SpawnOptions) {
   const child = spawn(program, args, options)
   running.set(child, options)
   return child.on('exit', () => running.delete(child))
 }
 
-/** Ends all that runs on a home folder, and removes it. */
+/** Ends all processes that use a home folder, and deletes the folder. */
 export async function removeWindowsHome(home: string) {
   for (const [child, { cwd }] of running) if (cwd === home && child.kill()) await once(child, 'exit')
-  // Games outlive their launcher.
+  // Games keep running after their launcher has ended.
   await run('endProgramsOf', [basename(home)])
-  // Wine cannot remove the links that a browser leaves when it is killed.
+  // Wine cannot delete the symbolic links that a killed browser leaves.
   await run('rm', ['-rf', home, GAMES_ON_SECOND_DRIVE])
 }

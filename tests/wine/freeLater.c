@@ -1,5 +1,5 @@
-// For the server of Wine 8, on Linux. When a pipe is closed while the end of a read or write is still on its way, the server
-// looks once more into memory that it has freed, and crashes if that is in use again. So small pieces are freed later.
+// Workaround for a use-after-free in the server of Wine 8: if a pipe is closed while a read or write is completing, the server reads
+// freed memory, and crashes if that was reused. This library frees small blocks later.
 enum { COUNT = 65536, SMALL = 1024 };
 
 void __libc_free(void *piece);

@@ -1,16 +1,16 @@
-// Runs before all else in every Node under Wine, and makes up for what Wine 8 does otherwise than Windows.
+// Loaded first in every Node under Wine. Corrects differences between Wine 8 and Windows.
 const children = process.getBuiltinModule('node:child_process')
 const fs = process.getBuiltinModule('node:fs')
 const net = process.getBuiltinModule('node:net')
 const { dirname, resolve, sep } = process.getBuiltinModule('node:path')
 const { promisify } = process.getBuiltinModule('node:util')
 
-// Wine does not know the option of sockets that Node sets here, and every `fetch` would fail with "connect UNKNOWN".
+// Wine does not support the socket option that Node sets here. Every `fetch` would fail with "connect UNKNOWN".
 net.Socket.prototype.setKeepAlive = function () {
   return this
 }
 
-// Windows lets only one listen on a named pipe. Wine lets a second one in.
+// Windows allows only one server on a named pipe, Wine allows several.
 const { listen } = net.Server.prototype
 net.Server.prototype.listen = function (address, ...rest) {
   if (typeof address !== 'string' || !address.startsWith('\\\\.\\pipe\\')) return listen.call(this, address, ...rest)
@@ -26,13 +26,13 @@ const { spawn } = children.ChildProcess.prototype
 children.ChildProcess.prototype.spawn = function (options) {
   const { file, args } = options
   if (file !== 'taskkill') return startPatiently(this, options)
-  // Windows asks a game to end by closing its window, which a stand-in does not have. It takes its children along by itself.
-  // And what Wine's taskkill ends by force has the exit code 0, where Windows and Node give 1.
+  // Windows' taskkill closes a game's window, which stand-in programs do not have. The stand-in ends its child processes itself.
+  // Wine's taskkill would also give the exit code 0, where Windows and Node give 1.
   const end = ['node', '--eval', `process.kill(${args[args.indexOf('/PID') + 1]})`]
   return startPatiently(this, { ...options, file: process.execPath, args: end })
 }
 
-/** Now and then, Wine can start no program for a moment, and says "spawn UNKNOWN". A child that has failed so needs a new handle. */
+/** Wine sometimes cannot start programs for a moment, and fails with "spawn UNKNOWN". This function tries again, with a new handle. */
 function startPatiently(child, options, triesLeft = 20) {
   const handle = child._handle
   try {
@@ -45,15 +45,15 @@ function startPatiently(child, options, triesLeft = 20) {
   }
 }
 
-// Wine's PowerShell does nothing. Without the list of drives, the first start has no folder for a user with an umlaut.
-// No program gives this answer, as the launcher waits for it less long than a start takes on a busy machine.
+// Returns a list of drives, as Wine's PowerShell does nothing. Without the list, the setup finds no folder for a user with an umlaut
+// in the name. A real program might be too slow for the launcher's timeout on a busy machine.
 const { execFile } = children
 const drives = process.env.SECOND_DRIVE && JSON.stringify([{ Name: process.env.SECOND_DRIVE, Used: 1e9, Free: 1e11 }])
 children.execFile = (...all) => execFile(...all)
 children.execFile[promisify.custom] = (...all) =>
   drives && String(all[1]).includes('get-psdrive') ? Promise.resolve({ stdout: drives, stderr: '' }) : execFile[promisify.custom](...all)
 
-// Windows renames no folder while one below it is open, as a watched one is. Who watches a file has its folder open.
+// Windows cannot rename a folder if a subfolder is open, for example because it is watched. Watching a file opens its folder.
 const watched = new Map()
 const { watch } = fs
 fs.watch = (path, ...rest) => {

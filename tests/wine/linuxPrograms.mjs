@@ -1,4 +1,4 @@
-// The programs of Linux that serve Windows, behind their stand-ins.
+// Starts the Linux programs behind the stand-ins that Windows programs call.
 import { spawn } from 'node:child_process'
 import { win32 } from 'node:path'
 import { toLinux, toLinuxPath } from './places.mjs'
@@ -10,23 +10,23 @@ const javaTools = ['jar', 'jarsigner', 'java', 'javac', 'javap', 'javaw', 'jlink
 export const TOOLS_FOLDER = 'C:\\tools'
 export const JAVA_FOLDER = 'C:\\Program Files\\Java\\jdk\\bin'
 
-/** Where stand-ins lie from the start. */
+/** Paths of all stand-ins that exist from the start. */
 export const STAND_INS = [
   ...tools.map((name) => `${TOOLS_FOLDER}\\${name}.exe`),
   ...javaTools.map((name) => `${JAVA_FOLDER}\\${name}.exe`),
   'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
 ]
 
-/** Those that Linux knows by another name. The browser is started as `Home.createBrowser` does it, and maybe by root. */
+/** Commands of programs with another name on Linux. The browser gets the same flags as in `Home.createBrowser`, and may run as root. */
 const COMMANDS = {
   javaw: ['java'],
   chrome: ['chromium', '--remote-debugging-port=0', '--disable-backgrounding-occluded-windows', '--no-sandbox'],
 }
 
-/** The home folder of each program that runs. */
+/** Home folders of the running programs. */
 const homes = new Map()
 
-/** Starts what a stand-in was asked for. Gives the means to write to its descriptors, and to end it. */
+/** Starts the Linux program that a stand-in requested. Returns functions to write to its file descriptors and to end it. */
 export function startLinuxProgram({ command: [path, ...words], variables, folder }, onOutput, onExit) {
   const { name } = win32.parse(path)
   if (name === 'endProgramsOf') return void endProgramsOf(words[0]).then(() => onExit(0))
@@ -34,7 +34,7 @@ export function startLinuxProgram({ command: [path, ...words], variables, folder
   const env = { ...variables, PATH: process.env.PATH, LC_ALL: 'C.UTF-8', HOME: variables.USERPROFILE }
   const stdio = Array(name === 'chrome' ? 5 : 3).fill('pipe')
   const command = [...(COMMANDS[name] ?? [name]), ...words.map(toLinux)]
-  // In a group of its own, so that whatever it starts can be ended with it.
+  // In its own process group, so that its child processes can be ended with it.
   const child = spawn('setpriv', ['--pdeathsig', 'KILL', ...command], { cwd: toLinuxPath(folder), env, stdio, detached: true })
   homes.set(child, env.HOME)
 
@@ -50,12 +50,12 @@ export function startLinuxProgram({ command: [path, ...words], variables, folder
   child.on('error', (error) => onOutput(2, Buffer.from(error.message)))
   child.on('close', (code) => {
     homes.delete(child)
-    // The translators have their last word first.
+    // After the last output of the translators.
     setImmediate(onExit, code ?? 1)
   })
   return {
     write: (descriptor, bytes) => (bytes.length > 0 ? inputs[descriptor]?.write(bytes) : inputs[descriptor]?.end()),
-    // A screen that is killed leaves its socket behind.
+    // SIGTERM for Xvfb, as it leaves its socket behind when it is killed.
     end: () => endGroup(child, name === 'Xvfb' ? 'SIGTERM' : 'SIGKILL'),
   }
 }
@@ -70,6 +70,6 @@ function endGroup(child, signal) {
   try {
     if (homes.has(child)) process.kill(-child.pid, signal)
   } catch {
-    // It has just ended by itself.
+    // The program has already ended.
   }
 }

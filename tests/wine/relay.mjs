@@ -1,5 +1,5 @@
-// The end on Linux of standIn.c: starts the program for which a stand-in lies there.
-// A message is its subject in one byte, its length in four, and its bytes. An empty one ends the input of a descriptor.
+// The Linux side of standIn.c: starts the Linux programs that stand-ins request. A message consists of its subject (1 byte), its
+// length (4 bytes) and its content. An empty message closes a file descriptor's input.
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
@@ -10,9 +10,9 @@ import { startLinuxProgram } from './linuxPrograms.mjs'
 const [PASSWORD, WORD_OF_COMMAND, VARIABLE, FOLDER, EXIT_CODE] = [10, 11, 12, 13, 14]
 const HEAD = 5
 
-/** Gives the function that ends it, with all that it has started. */
+/** Starts the relay. Returns a function that ends it with all programs that it started. */
 export async function startRelay() {
-  // Every user of this machine can reach the port.
+  // The password is needed as every user of this machine can connect to the port.
   const password = randomUUID()
   const sockets = new Set()
   const server = createServer({ noDelay: true }, (socket) => {

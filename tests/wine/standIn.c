@@ -1,10 +1,10 @@
-// Lies where Windows would have a program that only Linux has here, such as Java or the browser. It has relay.mjs start that one,
-// passes on all that goes in and out, and ends as that one does. Whoever ends it, ends that one too.
+// Stand-in for a Windows program that exists here only for Linux, such as Java or the browser. It requests the Linux program from
+// relay.mjs, forwards input and output, and ends together with that program.
 #include <winsock2.h>
 #include <io.h>
 #include <stdio.h>
 
-// What a message is about, where that is not the number of a descriptor. relay.mjs tells the rest.
+// Subjects of messages besides the numbers of file descriptors. relay.mjs describes the format.
 enum { PASSWORD = 10, WORD_OF_COMMAND, VARIABLE, FOLDER, EXIT_CODE };
 
 #pragma pack(1)
@@ -43,7 +43,7 @@ static DWORD WINAPI passInputOn(void *number) {
 }
 
 static void connectToRelay(void) {
-  // Not in a variable, since programs are also started without those of their parents.
+  // Read from a file, as some programs are started without their parent's environment variables.
   FILE *file = fopen("C:\\relay.txt", "r");
   unsigned short port;
   wchar_t password[64];
@@ -59,7 +59,7 @@ static void connectToRelay(void) {
   sendText(PASSWORD, password);
 }
 
-/** Java knows only the letters of the system's code page. Windows gives it others that look alike, or a question mark. */
+/** Converts an argument like Java does on Windows: characters outside of the system's code page become similar ones, or question marks. */
 static wchar_t *readAsJava(const wchar_t *word) {
   static char bytes[32768];
   static wchar_t text[32768];
@@ -81,7 +81,7 @@ int wmain(int count, wchar_t **words, wchar_t **variables) {
   GetCurrentDirectoryW(ARRAYSIZE(path), path);
   sendText(FOLDER, path);
 
-  // A browser reads its orders from the descriptor 3, and answers on 4.
+  // Forwards stdin, and descriptor 3, from which the browser reads its commands.
   CreateThread(NULL, 0, passInputOn, (void *)0, 0, NULL);
   CreateThread(NULL, 0, passInputOn, (void *)3, 0, NULL);
   for (;;) {

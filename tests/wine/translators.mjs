@@ -1,8 +1,8 @@
-// The few places where a program of Linux reads or writes paths in its streams.
+// Converts paths in the input and output of Linux programs.
 import { Transform } from 'node:stream'
 import { toLinux, toWindows } from './places.mjs'
 
-/** What stands between a program and its stand-in, by descriptor. */
+/** Transform streams between a program and its stand-in, by file descriptor. */
 export function getTranslators(name, words) {
   if (name === 'chrome') return { 4: forEachPiece('\0', translateFileInfo) }
   if (words.includes('MultiJarLauncher')) return { 0: forEachPiece('\n', translateOrder) }
@@ -10,27 +10,27 @@ export function getTranslators(name, words) {
   return {}
 }
 
-/** The browser tells where a dropped file lies. */
+/** The browser returns the path of a dropped file. */
 function translateFileInfo(message) {
   return message.replace(/^(\{"id":\d+,"result":\{"path":)("[^"]*")/, (_all, head, path) => head + JSON.stringify(toWindows(JSON.parse(path))))
 }
 
-/** The programs of Forge's installer get their arguments in Base64. */
+/** Programs of Forge's installer receive their arguments in Base64. */
 function translateOrder(line) {
   return Buffer.from(String(Buffer.from(line, 'base64')).split('\0').map(toLinux).join('\0')).toString('base64')
 }
 
-/** The stand-in game tells what it was started with. */
+/** The stand-in game reports the arguments of its start. */
 function translateReport(line, words) {
   return line.replace(/^(Stand-in game: )(.*)/, (_all, head, report) => {
     const given = new Map(words.map((word) => [toLinux(word), word]))
     const translated = JSON.stringify(JSON.parse(report, (_name, value) => given.get(value) ?? value))
-    // It stays ASCII, or the launcher would guess the game's encoding by it.
+    // Only ASCII characters, as others would influence the encoding that the launcher detects.
     return head + translated.replace(/[^ -~]/g, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`)
   })
 }
 
-/** What is not changed stays as it is, in whatever encoding. */
+/** Transforms a stream piece by piece. Unchanged pieces keep their original bytes, as their encoding may not be UTF-8. */
 function forEachPiece(separator, translate) {
   let rest = Buffer.alloc(0)
   return new Transform({

@@ -19,10 +19,10 @@ export interface WorldRequest {
   body: Buffer
 }
 
-/** Answers the requests that it knows; the host's other handlers are asked about the rest. */
+/** Answers the requests that it knows. For others it returns undefined, and the host's next handler is asked. */
 export type WorldHandler = (request: WorldRequest) => WorldAnswer | undefined | Promise<WorldAnswer | undefined>
 
-/** What the lists of a service say about one of its files. */
+/** Metadata of a served file, as services list it. */
 export interface WorldFile {
   url: string
   sha1: string
@@ -35,14 +35,11 @@ interface Disturbance {
   times: number
 }
 
-/**
- * The internet as tests know it. A program reaches it as its HTTP proxy and trusts its `certificate`;
- * every host on it is answered here, whatever its name.
- */
+/** The test internet. A program uses it as its HTTP proxy and has to trust its `certificate`. It answers for every host. */
 export class World {
-  /** Every request that reached a host, in order. */
+  /** All requests that reached a host, in order. */
   readonly requests: WorldRequest[] = []
-  /** The hosts that were asked for and do not exist. */
+  /** Hosts that were requested and do not exist. */
   readonly missingHosts: string[] = []
 
   private readonly handlers = new Map<string, WorldHandler[]>()
@@ -54,9 +51,9 @@ export class World {
     private readonly folder: string,
     private readonly server: Server,
     private readonly secureServer: Server,
-    /** The file of the certificate to trust, for `NODE_EXTRA_CA_CERTS`. */
+    /** Path of the root certificate, for `NODE_EXTRA_CA_CERTS`. */
     readonly certificate: string,
-    /** How requests of the tests' own process get here. */
+    /** Sends requests of the tests' own process to the test internet. */
     readonly dispatcher: Dispatcher,
   ) {}
 
@@ -70,7 +67,7 @@ export class World {
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     const uri = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     const agent = new ProxyAgent({ uri, requestTls: { ca: await readFile(authority.certificate) } })
-    // A busy machine may need long for an answer. Only for one that never comes, a test does not wait.
+    // Short timeout only for answers that never come, as others may take long on a busy machine.
     const dispatcher: Dispatcher = agent.compose((dispatch) => (options, handler) => {
       const isSilent = world.findDisturbance(`${options.origin}${options.path}`)?.change.delay === Infinity
       return dispatch(isSilent ? { ...options, headersTimeout: 500 } : options, handler)
@@ -82,18 +79,17 @@ export class World {
     return world
   }
 
-  /** The address to set as a program's HTTP proxy. */
   get proxy(): string {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
   }
 
-  /** Answers requests to a host. What was added last is asked first. */
+  /** Adds a handler for a host. Handlers that were added later are asked first. */
   on(host: string, handler: WorldHandler): this {
     this.handlers.set(host, [handler, ...(this.handlers.get(host) ?? [])])
     return this
   }
 
-  /** Offers a file at an address, which may be made from the file's digest. */
+  /** Serves a file at a URL, which may contain the file's digest. */
   offer(address: string | ((sha1: string) => string), content: Buffer | string): WorldFile {
     const body = Buffer.from(content)
     const sha1 = createHash('sha1').update(body).digest('hex')
@@ -104,19 +100,18 @@ export class World {
     return { url, sha1, size: body.length }
   }
 
-  /** From now on the host does not exist. */
   remove(host: string): this {
     this.handlers.delete(host)
     return this
   }
 
-  /** Changes the next answers from addresses that match: to come late, break off, or fail. */
+  /** Changes the next answers from matching URLs, for example to delay, interrupt or fail them. */
   disturb(address: RegExp, change: Partial<WorldAnswer>, times = Infinity): this {
     this.disturbances.push({ address, change, times })
     return this
   }
 
-  /** Ends every disturbance. */
+  /** Ends all disturbances. */
   calm(): this {
     this.disturbances.length = 0
     return this
@@ -150,7 +145,7 @@ export class World {
     const scheme = (incoming.socket as Socket & Partial<TLSSocket>).encrypted ? 'https' : 'http'
     const url = new URL(incoming.url!, `${scheme}://${incoming.headers.host}`)
     const body = await buffer(incoming).catch(() => undefined)
-    // Nobody waits for it any more.
+    // The client has closed the connection.
     if (!body) return
     const request = { method: incoming.method!, url, headers: incoming.headers, body }
     this.requests.push(request)

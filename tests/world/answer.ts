@@ -9,9 +9,9 @@ export interface WorldAnswer {
   status?: number
   headers?: Record<string, string>
   body?: Buffer | string
-  /** Milliseconds that the client waits for the answer. With `Infinity`, it never comes. */
+  /** Delay of the answer, in ms. `Infinity` means that it never comes. */
   delay?: number
-  /** The connection breaks after this many bytes of the body. */
+  /** Number of bytes of the body after which the connection breaks. */
   cutAfter?: number
 }
 
@@ -21,7 +21,7 @@ export const json = (value: unknown, status = 200): WorldAnswer => ({
   body: JSON.stringify(value),
 })
 
-/** Writes the answer as a file server does: a part of the body when only a part is asked for. */
+/** Writes an answer like a file server, with support for range requests. */
 export async function writeAnswer(response: ServerResponse, answer: WorldAnswer, range?: string) {
   if (answer.delay === Infinity) return
   if (answer.delay) await setTimeout(answer.delay)
@@ -39,7 +39,7 @@ export async function writeAnswer(response: ServerResponse, answer: WorldAnswer,
     body = whole.subarray(start, end + 1)
   }
 
-  // Answers of these kinds have no body, and say nothing of its length.
+  // By the HTTP standard, answers with these statuses have no body and no length.
   if (status !== 204 && status !== 304) headers['content-length'] = body.length
   response.writeHead(status, headers)
   if (answer.cutAfter !== undefined && answer.cutAfter < body.length) {
@@ -47,12 +47,12 @@ export async function writeAnswer(response: ServerResponse, answer: WorldAnswer,
   } else if (body.length <= PIECE) {
     response.end(body)
   } else {
-    // Whoever leaves early leaves the rest unread.
+    // Fails if the client closes the connection early.
     await pipeline(Readable.from(slice(body)), response).catch(() => {})
   }
 }
 
-/** Large bodies go out piece by piece, as from a disk: encrypted at once, they would keep the server busy for nobody. */
+/** Splits a large body. If it was encrypted as a whole, the server would be busy even after the client has left. */
 function* slice(body: Buffer) {
   for (let start = 0; start < body.length; start += PIECE) yield body.subarray(start, start + PIECE)
 }

@@ -8,7 +8,7 @@ const openssl = (...args: string[]) => promisify(execFile)('openssl', args)
 
 const newKey = (file: string) => ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:P-256', '-nodes', '-keyout', file]
 
-/** An authority of certificates that only tests trust. Its keys live in the given folder and end with it. */
+/** Creates a certificate authority that only tests trust. Its keys are stored in the given folder, and are deleted with it. */
 export async function createAuthority(folder: string) {
   const key = join(folder, 'authority.key')
   const certificate = join(folder, 'authority.pem')
@@ -24,7 +24,7 @@ export async function createAuthority(folder: string) {
 
   const issued = new Map<string, Promise<SecureContext>>()
   return {
-    /** The file to give a program as `NODE_EXTRA_CA_CERTS`. */
+    /** Path of the root certificate, for `NODE_EXTRA_CA_CERTS`. */
     certificate,
     certificateOf(host: string): Promise<SecureContext> {
       if (!issued.has(host)) issued.set(host, issue(host))

@@ -4,11 +4,11 @@ import type { World } from './World.ts'
 interface FTBPack {
   id: number
   name: string
-  /** The oldest first. */
+  /** Versions of the modpack, the oldest first. */
   versions: { id: number; name: string; minecraft: string; files: { path: string; name: string; content: string }[] }[]
 }
 
-/** The modpack service of FTB, with a picture for each pack. */
+/** Serves FTB's API for modpacks, with an icon for each pack. */
 export function serveFTB(world: World, packs: FTBPack[]) {
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#c33"/></svg>'
   world.on('cdn.feed-the-beast.com', ({ url }) => (url.pathname.endsWith('.svg') ? { headers: { 'content-type': 'image/svg+xml' }, body: picture } : undefined))

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
 
-/** Stands in for the service in which players meet: who opens the same path gets each text message of the others. */
+/** Starts a stand-in for the groups' server. It forwards each text message to all other clients with the same path. */
 export async function startGroupService(host = '127.0.0.1', port = 0) {
   const server = new WebSocketServer({ port, host })
   const groups = new Map<string, Set<WebSocket>>()
@@ -16,7 +16,7 @@ export async function startGroupService(host = '127.0.0.1', port = 0) {
   const interrupt = () => server.clients.forEach((client) => client.terminate())
   return {
     address: `ws://${host}:${(server.address() as AddressInfo).port}`,
-    /** Breaks the line to everybody who is there. */
+    /** Closes the connections of all clients. */
     interrupt,
     close() {
       interrupt()

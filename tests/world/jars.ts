@@ -8,14 +8,14 @@ import { ZipFile } from 'yazl'
 import { listFiles } from '../support/listFiles.ts'
 import { makeOnce } from './makeOnce.ts'
 
-/** Runs one of the programs that come with Java. They end so soon that what Java does for long work only holds them up. */
+/** Runs one of Java's tools, with options for a fast start, as the tools only run briefly. */
 export const runJavaTool = (name: string, ...args: string[]) =>
   promisify(execFile)(name, ['-J-XX:TieredStopAtLevel=1', '-J-XX:+UseSerialGC', ...args], { maxBuffer: Infinity })
 
-/** The content of a jar, by path. */
+/** Content of a jar, by path. */
 export type JarFiles = Record<string, Buffer | string>
 
-/** @param mainClass what the jar starts, if it is a program */
+/** @param mainClass main class of the jar, if it is a program */
 export async function createJar(files: JarFiles, mainClass?: string): Promise<Buffer> {
   const manifest = `Manifest-Version: 1.0\r\n${mainClass ? `Main-Class: ${mainClass}\r\n` : ''}\r\n`
   const zip = new ZipFile()
@@ -26,7 +26,7 @@ export async function createJar(files: JarFiles, mainClass?: string): Promise<Bu
   return buffer(zip.outputStream)
 }
 
-/** Compiles all sources in a folder, and those given as text, for every Java from version 8 on. */
+/** Compiles all sources of a folder, and those in `texts`, for Java 8 and later. */
 export async function compileJava(sourceFolder: string | undefined, texts: Record<string, string> = {}): Promise<Record<string, Buffer>> {
   const sources = sourceFolder ? listFiles(sourceFolder).map((path) => join(sourceFolder, path)) : []
   const contents = await Promise.all(sources.map((source) => readFile(source, 'utf8')))
@@ -45,7 +45,7 @@ export async function compileJava(sourceFolder: string | undefined, texts: Recor
   return Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await readFile(join(output, path))] as const)))
 }
 
-/** Signs a jar, as the makers of the game did with the old ones. Java then refuses other classes in its packages. */
+/** Signs a jar, like those of old game versions. Java then rejects unsigned classes in the jar's packages. */
 export async function signJar(jar: Buffer): Promise<Buffer> {
   return inFolder(async (folder) => {
     const file = join(folder, 'signed.jar')
@@ -57,7 +57,7 @@ export async function signJar(jar: Buffer): Promise<Buffer> {
   })
 }
 
-/** Gives the work an empty folder that goes with it. */
+/** Runs a function with an empty folder, which is deleted afterwards. */
 export async function inFolder<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
   const folder = await mkdtemp(join(tmpdir(), 'jars-'))
   try {

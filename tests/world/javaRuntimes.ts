@@ -14,15 +14,15 @@ const INDEX = '/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d1287
 const addressOfObject = (name: string) => (sha1: string) => `https://piston-data.mojang.com/v1/objects/${sha1}/${name}`
 
 /**
- * The two places from which Java is installed: the game's own runtimes, file by file, and the archives of Zulu.
- * Both offer a small Java made from this machine's. Gives the record of the archive, as catalogues of Zulu have it.
+ * Serves the game's own Java runtimes as single files, and Zulu's as archives. Both contain a small runtime made from this machine's
+ * Java. Returns the archive's entry in Zulu's catalogue.
  */
 export async function serveJavaRuntimes(world: World) {
   const isWindows = process.platform === 'win32'
   const name = `zulu17.44.15-ca-jre17.0.8-${isWindows ? 'win' : 'linux'}_x64`
   const archiveName = isWindows ? `${name}.zip` : `${name}.tar.gz`
   const options = ['--add-modules', 'java.base', '--strip-java-debug-attributes', '--no-header-files', '--no-man-pages']
-  // Under Wine, this machine's Java is one for Linux. A launcher for Windows then gets the program that stands in for it.
+  // Under Wine, this machine's Java is a Linux program. The served runtime then contains the stand-in that starts it.
   const standIn = isWindows ? findProgram('java') : undefined
   const folder = await makeOnce('runtime', [archiveName, options, standIn && (await readFile(standIn, 'base64'))], async (folder) => {
     await runJavaTool('jlink', ...options, '--output', join(folder, name))
@@ -53,17 +53,17 @@ export async function serveJavaRuntimes(world: World) {
   return { features: [], architecture: 'x64', os: process.platform, sha256, size, url }
 }
 
-/** The classes of a runtime that calls itself Java 25, whichever it is. */
+/** Returns the runtime's modules file, changed so that Java reports version 25. */
 async function renameVersion(runtime: string): Promise<Buffer> {
   const [, version] = /JAVA_VERSION=(.+)/.exec(await readFile(join(runtime, 'release'), 'utf8'))!
   const modules = await readFile(join(runtime, 'lib/modules'))
-  // The text of "java -version" stands in them as it is, and must stay as long.
+  // The version number is replaced in place, so it must keep its length.
   const start = 'version "'
   modules.write('25', modules.indexOf(start + version.slice(1)) + start.length)
   return modules
 }
 
-/** Offers every file of a folder and lists them as the game's runtime manifests do. */
+/** Serves every file of a folder, and returns the list in the format of the game's runtime manifests. */
 async function offerFolder(world: World, folder: string) {
   const entries: Record<string, object> = {}
   for await (const entry of walkFolder(folder)) {

@@ -7,9 +7,9 @@ import { findProgram } from '../support/findProgram.ts'
 const MADE = join(import.meta.dirname, '../../node_modules/.cache/tests')
 
 /**
- * Gives a folder that is filled by the first test that needs it, and kept for all others, which only read it.
- * Java's tools keep every core busy for seconds.
- * @param ingredients all that it is made of, apart from what this machine's Java gives to it
+ * Returns a folder whose content is created only once and then cached, as Java's tools need all cores for seconds. Tests must not
+ * change the folder.
+ * @param ingredients everything that determines the content, except for this machine's Java
  */
 export async function makeOnce(name: string, ingredients: unknown, make: (folder: string) => Promise<unknown>): Promise<string> {
   const java = await realpath(findProgram('javac') ?? 'javac')
@@ -25,7 +25,7 @@ export async function makeOnce(name: string, ingredients: unknown, make: (folder
     await rename(folder, target)
   } catch (error) {
     await rm(folder, { recursive: true, force: true })
-    // Another test was quicker.
+    // Another test created the folder at the same time.
     if (!existsSync(target)) throw error
   }
   return target

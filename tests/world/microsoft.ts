@@ -12,15 +12,15 @@ const SCOPES = ['XboxLive.signin', 'XboxLive.offline_access', 'openid', 'profile
 
 const SKIN = readFileSync(join(import.meta.dirname, '../../ui/assets/steve_skin.png'))
 
-/** What a browser brought back with a code must have been asked for. */
+/** An authorisation code's data, which the request for a token has to match. */
 interface Grant {
   redirectUri: string
   challenge: string
 }
 
 /**
- * One Microsoft account with all the services that lead from it to the game. Tests may end its tokens, change how long a
- * code takes to be entered, and look at how the player looks. Other answers are `world.disturb`'s.
+ * Serves a Microsoft account and all services that are needed to play with it. Tests can revoke tokens, delay the entry of a device
+ * code, and read the player's profile. To change other answers, use `world.disturb`.
  */
 export function serveMicrosoft(world: World, { username = 'alex@mail.example', name = 'Alex' } = {}) {
   const picture = (content: Buffer | string) => world.offer((sha1) => `https://textures.minecraft.net/texture/${sha1}`, content).url
@@ -39,13 +39,13 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
         alias,
       })),
     },
-    /** Whether the player has entered the code that the launcher shows. */
+    /** Whether the user has entered the device code. */
     hasEnteredCode: false,
-    /** Each is good for one renewal. */
+    /** Valid refresh tokens. Each can be used only once. */
     refreshTokens: new Set<string>(),
-    /** With these one can play. */
+    /** Valid access tokens for the game's services. */
     gameTokens: new Set<string>(),
-    /** How long a new one of these is good, in seconds. */
+    /** Lifetime of new access tokens for the game, in seconds. */
     lifetime: 86_400,
   }
   const codes = new Map<string, Grant>()
@@ -56,7 +56,7 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
   const keep = (tokens: Set<string>, token = `secret-${++count}`) => (tokens.add(token), token)
   const refuse = (error: string, error_description = `${error}: 100% no`) => json({ error, error_description }, 400)
 
-  /** Every request of one launcher comes with one id. */
+  /** All requests of a launcher must have the same client id. */
   const isKnownClient = (id: string | null) => !!id && (clientId ??= id) === id
 
   function issueTokens(): WorldAnswer {
@@ -182,11 +182,11 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
   return account
 }
 
-/** Every secret in the answers above holds this word, so that tests can look for them where none may be. */
+/** Creates a JWT. Like all secrets in this file, it contains the word "secret", so that tests can search logs and files for it. */
 const createWebToken = (claims: object) =>
   [{ alg: 'RS256' }, claims].map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.') + '.secret'
 
-/** A picture of the size of a cape, in one colour. */
+/** Creates a single-coloured PNG image in the size of a cape. */
 function createCape(colour: number[]): Buffer {
   const [width, height] = [64, 32]
   const chunk = (type: string, data: Buffer) => {

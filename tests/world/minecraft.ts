@@ -12,10 +12,10 @@ const addressOfList = (name: string) => (sha1: string) => `${META}/v1/packages/$
 const addressOfObject = (name: string) => (sha1: string) => `https://piston-data.mojang.com/v1/objects/${sha1}/${name}`
 const addressOfAsset = (sha1: string) => `https://resources.download.minecraft.net/${sha1.slice(0, 2)}/${sha1}`
 
-/** What the files with native libraries are called for each system. All hold the one that this machine's Java can load. */
+/** Classifiers of the native libraries for each system. All contain the same library, which this machine's Java can load. */
 const NATIVES = { linux: 'natives-linux', osx: 'natives-osx', windows: 'natives-windows' }
 
-/** The classes by which version files start the game, those of mod loaders too. */
+/** Main classes with which versions start the game, including those of mod loaders. */
 const MAIN_CLASSES = [
   'net.minecraft.client.main.Main',
   'net.minecraft.launchwrapper.Launch',
@@ -23,7 +23,7 @@ const MAIN_CLASSES = [
   'org.quiltmc.loader.impl.launch.knot.KnotClient',
 ]
 
-/** What there is of the game this year, the oldest first. What only some players try has a dash or a week in its name. */
+/** This year's versions of the game with their release dates, the oldest first. Snapshots have a dash or a week in their names. */
 export const THIS_YEAR = {
   '26.1-snapshot-2': '2026-01-13',
   '26.1-pre-1': '2026-03-10',
@@ -37,10 +37,10 @@ export const NEWEST = '26.3'
 export const isSnapshot = (id: string) => /-|w/.test(id)
 
 /**
- * The services from which the game is installed. They offer one version for each format in which the game was published,
- * and those of this year; all of them start the stand-in game.
- * @param acts what the game does whenever it is started
- * @param isSigned whether the jar of the oldest version is signed, as it really is
+ * Serves everything that is needed to install the game: one version for each format of version files, and those of this year. All of
+ * them start the stand-in game.
+ * @param acts actions of the stand-in game at each start
+ * @param isSigned whether the jar of the oldest version is signed, like the real one
  */
 export async function serveMinecraft(world: World, acts: string[] = [], isSigned = false) {
   const { game, natives } = await buildJars()
@@ -89,7 +89,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
         '--assetIndex ${assets_index_name} --uuid ${auth_uuid} --accessToken ${auth_access_token} --userType ${user_type} ' +
         ['--versionType ${version_type}', ...orders].join(' '),
       logging,
-      // The same object under two names, as the published indexes of that time have it.
+      // The same file under two names, as in the real indexes of that time.
       ...offerAssets(world, '1.12', { 'icons/icon_16x16.png': 'an icon', 'minecraft/icons/icon_16x16.png': 'an icon' }),
       libraries: [await library('org.standin:core:1.1'), await withOldNatives('org.standin:platform:1.1')],
     },
@@ -107,7 +107,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     },
   ]
 
-  /** Native libraries as they are today: an entry for each system. */
+  /** Entries for native libraries in the current format, with one entry for each system. */
   function withNatives(name: string) {
     return Promise.all(
       Object.entries(NATIVES).map(async ([system, classifier]) => ({
@@ -118,17 +118,17 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     )
   }
 
-  /** The older form of native libraries: one entry that names a file for each system. */
+  /** Entry for native libraries in the old format: a single entry with a file for each system. */
   async function withOldNatives(name: string) {
     const files = await Promise.all(Object.values(NATIVES).map(async (classifier) => [classifier, await nativeLibrary(name, classifier)] as const))
     return { name, downloads: { classifiers: Object.fromEntries(files) }, natives: NATIVES, extract: { exclude: ['META-INF/'] } }
   }
 
   const [modern] = versions
-  // For the loaders that begin with it.
+  // For mod loaders that support only newer versions.
   versions.push({ ...modern, id: '1.21.1', releaseTime: '2024-08-08T12:24:45+00:00' } as typeof modern)
   for (const [id, day] of Object.entries(THIS_YEAR)) {
-    // Under Wine, every Java is this machine's, whatever its files say of it.
+    // Under Wine, every Java is this machine's Java 17, whatever its files say.
     const javaVersion = isWine ? { component: 'java-runtime-gamma', majorVersion: 17 } : { component: 'java-runtime-epsilon', majorVersion: 25 }
     versions.push({ ...modern, id, type: isSnapshot(id) ? 'snapshot' : 'release', releaseTime: `${day}T12:24:45+00:00`, javaVersion } as typeof modern)
   }
@@ -145,16 +145,16 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     world.offer(`${host}/mc/game/version_manifest_v2.json`, list)
   }
   return {
-    /** The entries of the version list, as the installer takes them. First come those that stand for a format, then those of this year. */
+    /** Entries of the version list: first the versions for each format, then those of this year. */
     versions: entries,
-    /** What is in the files of the versions, in the same order. */
+    /** Content of the versions' JSON files, in the same order. */
     manifests: versions,
-    /** The jar of the game, for those who change it. */
+    /** Jar of the stand-in game. */
     game,
   }
 }
 
-/** Offers files of the game and the index that lists them, and gives the fields by which a version file refers to it. */
+/** Serves assets and their index. Returns the fields with which a version refers to the index. */
 function offerAssets(world: World, id: string, files: Record<string, string>, options = {}) {
   const objects = Object.entries(files).map(([name, content]) => {
     const { sha1, size } = world.offer(addressOfAsset, content)
@@ -179,7 +179,7 @@ async function buildJars() {
   }
 }
 
-/** The arguments of a version of today, with a rule of each kind. */
+/** Arguments in the current format, with each kind of rule. */
 const MODERN_ARGUMENTS = {
   game: [
     ...['--username', '${auth_player_name}', '--version', '${version_name}', '--gameDir', '${game_directory}'],

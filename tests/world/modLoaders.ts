@@ -2,13 +2,13 @@ import { offerLibrary } from './libraries.ts'
 import { isSnapshot, THIS_YEAR } from './minecraft.ts'
 import type { World } from './World.ts'
 
-/** The versions of the mod loaders that the test internet offers, the same for every version of the game. */
+/** The served versions of the mod loaders, which are the same for every game version. */
 export const LOADER_VERSIONS = { fabric: '0.15.11', quilt: '0.26.0' }
 
-/** The newest first. */
+/** Game versions that the loaders support, the newest first. */
 const GAMES = [...Object.keys(THIS_YEAR).reverse(), '1.21.1', '1.20.1']
 
-/** The metadata services and repositories of Fabric and Quilt. */
+/** Serves the APIs and Maven repositories of Fabric and Quilt. */
 export async function serveModLoaders(world: World) {
   await serveLoader(world, GAMES, {
     name: 'fabric-loader',
@@ -53,7 +53,7 @@ async function serveLoaderFor(world: World, gameVersion: string, { name, version
     return { name: coordinate, url: repository, sha1, size }
   }
   const loader = await library(`${group}:${name}:${version}`)
-  // The game of this year keeps its names, so there is nothing to translate.
+  // This year's game versions are not obfuscated, so they need no mappings.
   const intermediary = await library(`net.fabricmc:intermediary:${gameVersion in THIS_YEAR ? '0.0.0' : gameVersion}`)
   const profile = {
     id: `${name}-${version}-${gameVersion}`,

@@ -6,14 +6,14 @@ import { json } from './answer.ts'
 import type { World } from './World.ts'
 
 /**
- * An authentication server whose players sign in by OpenID: a real one, behind the test internet. Players who have
- * entered their code are let in by `enterCode`.
+ * Serves an authentication server with OpenID sign-in, using a real OpenID provider. `enterCode` simulates a user who enters the
+ * device code.
  */
 export async function serveOpenId(world: World, clientId: string, player: { id: string; name: string }) {
   const issuer = 'https://openid.example'
   const scopes = ['openid', 'offline_access', 'Yggdrasil.Server.Join', 'Yggdrasil.PlayerProfiles.Select']
   const selectedProfile = { ...player, properties: [{ name: 'uploadableTextures', value: 'skin' }] }
-  /** By how many seconds the players' clocks are ahead of the server's. */
+  /** Number of seconds by which the user's clock is ahead of the server's. */
   const clock = { ahead: 0 }
   const provider = new Provider(issuer, {
     clients: [
@@ -32,7 +32,7 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
     conformIdTokenClaims: false,
     findAccount: (_context: unknown, accountId: string) => ({ accountId, claims: () => ({ sub: accountId, selectedProfile }) }),
     ttl: { AccessToken: 3600, DeviceCode: 600, Grant: 86_400, IdToken: 3600, RefreshToken: 86_400 },
-    // Each is good for one renewal.
+    // Each refresh token can be used only once.
     rotateRefreshToken: true,
   })
   provider.proxy = true
@@ -51,7 +51,7 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
     })
     const text = await answer.text()
     const changes: Record<string, object | undefined> = {
-      // How often it may be asked about a code, in seconds: tests have less time than players. Many a server leaves the rest out.
+      // A short polling interval, in seconds, as tests should be fast. Many real servers omit the optional fields.
       '/device/auth': { interval: 0.2, verification_uri_complete: undefined },
       '/.well-known/openid-configuration': { userinfo_endpoint: undefined },
     }
@@ -60,7 +60,7 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
     return { status: answer.status, headers: { 'content-type': answer.headers.get('content-type') ?? '' }, body: content }
   })
 
-  /** Over a secure connection, nobody looks at the signature. */
+  /** Changes the times in an ID token. Its signature becomes invalid, but clients need not check it for tokens received over TLS. */
   const makeOlder = (claims: string) => {
     const { iat, exp, ...others } = JSON.parse(Buffer.from(claims, 'base64url').toString())
     return Buffer.from(JSON.stringify({ ...others, iat: iat - clock.ahead, exp: exp - clock.ahead })).toString('base64url')

@@ -8,24 +8,24 @@ const LOCATION_HEADER = 'X-Authlib-Injector-API-Location'
 interface YggdrasilAccount {
   username: string
   password: string
-  /** The player's name in the game. */
+  /** Name of the player in the game. */
   name: string
-  /** Further players that the account has. */
+  /** Names of further players of the account. */
   otherNames?: string[]
 }
 
 /**
- * An authentication server of another operator. Tests may end its tokens and look at the skins it was given.
- * The address of its interface is `url`; the pages of its site lead launchers there.
+ * Serves an authentication server that is not the official one. Tests can revoke its tokens and read uploaded skins. `url` is the URL
+ * of its API; the pages of its website refer to that in a header.
  */
 export function serveYggdrasil(world: World, account: YggdrasilAccount, host = 'accounts.example') {
   const url = `https://${host}/api/yggdrasil`
   const userId = digest(account.username)
   const profiles = [account.name, ...(account.otherNames ?? [])].map((name) => ({ id: digest(name), name }))
   const [profile] = profiles as [(typeof profiles)[0]]
-  /** Each with the player who can join games with it. */
+  /** Valid access tokens, each with the player that it belongs to. */
   const tokens = new Map<string, typeof profile | undefined>()
-  /** Those of them that are only good for getting a new one. */
+  /** Access tokens that have expired, and can only be used to get a new one. */
   const expired = new Set<string>()
   let tokenCount = 0
   const textures: Record<string, { url: string; metadata?: { model: string } }> = {
@@ -52,7 +52,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
     validate: ({ accessToken }) => (tokens.has(accessToken) && !expired.has(accessToken) ? { status: 204 } : refuse('Invalid token.')),
   }
 
-  /** Texture requests: an upload, an address to take the picture from, or a removal. */
+  /** Handles requests that upload a texture, set it by URL, or delete it. */
   async function changeTexture({ method, url: { searchParams }, headers, body }: WorldRequest, type: string): Promise<WorldAnswer> {
     if (!tokens.has((headers.authorization ?? '').replace('Bearer ', ''))) return json({ error: 'Unauthorized' }, 401)
     if (method === 'DELETE') delete textures[type]
@@ -84,10 +84,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
   return { url, profile, profiles, tokens, expired, textures }
 }
 
-/**
- * The service that offers the Java agent by which games use such servers. The agent here only tells that it was loaded.
- * Gives its jar, which mirrors have, too.
- */
+/** Serves the downloads of authlib-injector. Its agent only prints that it was loaded. Returns its jar, which mirrors can serve too. */
 export async function serveAuthlibInjector(world: World) {
   const source = 'public class Agent { public static void premain(String server) { System.out.println("Agent for " + server); } }'
   const manifest = 'Manifest-Version: 1.0\nPremain-Class: Agent\n'

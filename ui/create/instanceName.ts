@@ -1,13 +1,13 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { makeUniqueName } from '#shared/instances/makeUniqueName'
 
-/** The name of an instance that the user gives none: what it runs. Empty while that is not known. */
+/** Returns the name for an instance that the user does not name: its versions. Empty while they are unknown. */
 export function getDefaultName(runtime: RuntimeVersions, takenNames: readonly string[]): string {
   const loader = (['forge', 'liteloader', 'fabricLoader', 'quiltLoader'] as const).find((name) => runtime[name])
   return makeUniqueName(runtime.minecraft + (loader ? `-${loader}${runtime[loader]}` : ''), takenNames)
 }
 
-/** The message that says why an instance cannot have this name, if it cannot. */
+/** Returns the translation key of the reason why an instance cannot have this name, if there is one. */
 export function findNameProblem(name: string, takenNames: readonly string[]): string | undefined {
   if (!name.trim()) return 'instance.requireName'
   if (takenNames.includes(name.trim())) return 'instance.duplicatedName'

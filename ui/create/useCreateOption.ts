@@ -15,7 +15,7 @@ import { findNameProblem, getDefaultName } from './instanceName.ts'
 type CreateOption = ReturnType<typeof useCreateOption>
 export const kCreateOption: InjectionKey<CreateOption> = Symbol('CreateOption')
 
-/** The instance that is about to be created. */
+/** Options of an instance that is being created. */
 export function useCreateOption(
   gameProfile: Ref<GameProfile>,
   instances: Ref<Instance[]>,
@@ -27,22 +27,22 @@ export function useCreateOption(
   const { getLatestMinecraftRelease } = useService(VersionMetadataServiceKey)
 
   const data = reactive(createTemplate())
-  /** What will be installed into it. */
+  /** Files that will be installed into the instance. */
   const files = shallowRef<InstanceFile[]>([])
   const loading = ref(false)
-  /** Whether it is a modpack that is waited for. */
+  /** Whether a modpack is being read. */
   const isReading = ref(false)
   const error = shallowRef<unknown>()
-  /** Whether the modpack that was chosen last could not be read. A game made now would lack its mods. */
+  /** Whether the last chosen modpack could not be read. An instance created now would lack its mods. */
   const isUnreadable = ref(false)
 
-  /** Whether it has been created. Its own name is taken then, and nobody must read that while the dialog goes away. */
+  /** Whether the instance has been created. Its own name then counts as taken, which the closing dialog must not show as an error. */
   const isCreated = ref(false)
   const takenNames = computed<string[]>((before) => (isCreated.value && before) || instances.value.map(({ name }) => name))
   const defaultName = computed(() => getDefaultName(data.runtime, takenNames.value))
   const nameProblem = computed(() => findNameProblem(data.name || defaultName.value, takenNames.value))
 
-  /** Begins anew. */
+  /** Sets all options to their defaults. */
   function reset() {
     Object.assign(data, createTemplate(), { author: gameProfile.value.name })
     files.value = []
@@ -55,7 +55,7 @@ export function useCreateOption(
   }
   async function chooseNewestRelease({ runtime }: Instance) {
     const release = (await findRelease()) || (await getLatestMinecraftRelease())
-    // The user may have been faster.
+    // The user may have chosen a version meanwhile.
     runtime.minecraft ||= release
   }
   reset()
@@ -73,7 +73,7 @@ export function useCreateOption(
     }
   }
 
-  /** Takes over what somebody else's modpack says, as far as it may, with the files that belong to it. */
+  /** Applies the properties of a foreign modpack, as far as they are safe, and its files. */
   async function update(config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>, configFiles: InstanceFile[] | Promise<InstanceFile[]>) {
     files.value = []
     isReading.value = true
@@ -84,7 +84,7 @@ export function useCreateOption(
   }
   function fill(config: ModpackInstanceConfig) {
     const knownJavas = javas.value.map(({ path }) => path)
-    // A copy: what a friend shares changes with them.
+    // A copy, as the record of an instance that a friend shares can change later.
     const given: Partial<Instance> = JSON.parse(JSON.stringify(limitModpackConfig(config, knownJavas)))
     const template = createTemplate()
     const names = Object.keys(template) as (keyof Instance)[]
@@ -94,17 +94,16 @@ export function useCreateOption(
     })
   }
 
-  /** An amount that the user leaves empty is that of all games. */
+  /** Amounts that the user leaves empty are undefined, so that the global settings apply. */
   function getMemory(): Pick<Instance, 'minMemory' | 'maxMemory' | 'assignMemory'> {
     const [minMemory, maxMemory] = [data.minMemory || undefined, data.maxMemory || undefined]
-    // Without this, the amounts would be kept but not used.
+    // Without `assignMemory`, the amounts would be saved but not used.
     return { minMemory, maxMemory, assignMemory: data.assignMemory ?? (minMemory || maxMemory ? true : undefined) }
   }
 
   /**
-   * Answers with the path of the new instance, or with nothing when there is an `error`. What was chosen stands until
-   * somebody begins anew.
-   * @param onCreated hears of the path before the files are installed
+   * Creates the instance. Returns its path, or nothing if there is an `error`. The options are kept until `reset`.
+   * @param onCreated called with the path before the files are installed
    */
   async function create(onCreated?: (path: string) => void): Promise<string | undefined> {
     const { upstream } = data
@@ -114,10 +113,10 @@ export function useCreateOption(
     const path = await follow(createInstance(options))
     isCreated.value = !!path
     if (!path) return undefined
-    // Asked for before the game shows: its button would offer to start it without them.
+    // Has to start before the instance is shown. Otherwise the launch button would offer to start the game without these files.
     const installation = chosenFiles.length && installInstanceFiles({ kind: 'new-game', path, files: chosenFiles, upstream })
     onCreated?.(path)
-    // The task of the installation tells the user what went wrong.
+    // The task of the installation shows the error to the user.
     await Promise.resolve(installation).catch(console.error)
     return path
   }

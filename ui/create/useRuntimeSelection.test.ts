@@ -7,7 +7,7 @@ const LOCAL = { ...EMPTY_VERSION, id: 'fabric-loader-0.15.0-1.20.1', minecraft: 
 
 type Choice = [of: LoaderName | 'minecraft' | 'installed', version: string]
 
-/** What is left after a series of choices, without what is empty. */
+/** Returns the versions after a series of choices, without empty ones. */
 function choose(choices: Choice[]) {
   const data = createTemplate()
   const selection = useRuntimeSelection(data, [LOCAL])

@@ -2,37 +2,37 @@ import { toValue, type MaybeRefOrGetter } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { VersionHeader } from '#shared/versions/VersionHeader'
 
-/** What is chosen: versions of the game and its loaders, or an installed version that has them all. */
+/** Versions of the game and its loaders, and the id of an installed version if the user has chosen one. */
 interface RuntimeChoice {
   version: string
   runtime: RuntimeVersions
 }
 
-/** Those that LabyMod cannot run beside, and most of them not beside each other. */
+/** Loaders that cannot be combined with LabyMod, and most of them not with each other. */
 const LOADERS = ['forge', 'neoForged', 'fabricLoader', 'quiltLoader', 'optifine'] as const
 export type LoaderName = (typeof LOADERS)[number] | 'labyMod'
 
-/** Takes what the version pickers say, and drops what cannot run together with it. An empty version stands for none. */
+/** Applies the user's choices, and clears loaders that cannot be combined with the chosen one. An empty version means "none". */
 export function useRuntimeSelection(data: RuntimeChoice, localVersions: MaybeRefOrGetter<readonly VersionHeader[]>) {
   const clear = (loaders: readonly LoaderName[]) => loaders.forEach((loader) => (data.runtime[loader] = ''))
 
   return {
     onSelectMinecraft(version: string) {
       data.version = ''
-      // Many close the list by a click on what is chosen already.
+      // Many users close the list with a click on the version that is already selected.
       if (version !== data.runtime.minecraft) clear(LOADERS)
       data.runtime.minecraft = version
     },
     onSelectLoader(loader: LoaderName, version: string) {
-      // An installed version that has the loader would bring it back.
+      // An installed version may contain the old loader, and would take precedence.
       if (version || data.runtime[loader]) data.version = ''
       if (version && version !== data.runtime[loader]) {
-        // OptiFine is put on top of Forge, so it can be added to it. A new Forge needs a new choice of OptiFine.
+        // OptiFine can be added to Forge. A new version of Forge needs a new choice of OptiFine.
         clear(LOADERS.filter((other) => !(loader === 'optifine' && other === 'forge')))
       }
       data.runtime[loader] = version
     },
-    /** @param id of an installed version, or nothing to go by the runtime again */
+    /** @param id id of an installed version, or empty to use the chosen versions again */
     onSelectLocalVersion(id: string) {
       data.version = id
       if (!id) return

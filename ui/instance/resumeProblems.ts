@@ -12,7 +12,7 @@ interface BlockingFile {
 export interface ResumeProblems {
   /** Expected digests of the files that did not match. */
   key: string
-  /** Number of attempts in a row with the same wrong files. After several ones, the expected digests are probably wrong. */
+  /** Number of attempts in a row with the same wrong files. After several attempts, the expected digests are probably wrong. */
   count: number
   files: BlockingFile[]
   /** Name of a file that is missing in its archive. */

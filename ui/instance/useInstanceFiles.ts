@@ -64,7 +64,7 @@ export function useInstanceFiles(
     resumeInstall,
     /** Cancels an update. The instance then stays as it was before the update. */
     giveUpInstall,
-    /** Number of attempts in a row with the same wrong digests. After several ones, the user may accept the files as they are. */
+    /** Number of attempts in a row with the same wrong digests. After several attempts, the user may accept the files as they are. */
     shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
     blockingFiles: computed(() => current.value?.files ?? []),
     /** Problems of the last attempt, if digests did not match. Each attempt creates a new record. */

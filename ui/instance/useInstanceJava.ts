@@ -58,7 +58,7 @@ export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<In
   /** Checks whether the Java still exists. If it does not, `status` is already updated when the promise resolves. */
   async function checkPresence() {
     const { java } = status.value ?? {}
-    // The main process removes a missing Java from the list of all runtimes.
+    // The main process marks a missing Java as invalid in the list of all runtimes.
     if (java?.valid) await validateJavaPath(java.path)
     await until(isPending).toBe(false)
   }

@@ -1,33 +1,33 @@
 import { shallowReactive } from 'vue'
 import type { LaunchServiceMethods } from '#shared/services/LaunchService'
 
-/** What the page does before the game starts. Some of it the user can skip when it takes too long. */
+/** Steps of a launch before the game starts. The user can skip some of them if they take too long. */
 export type LaunchStep = 'launching' | 'preparing-authlib' | 'refreshing-user' | 'checking-permission' | 'spawning-process'
 
-/** What a launch waits for on the network. */
+/** Steps that wait for the network. */
 const NETWORK_STEPS = ['preparing-authlib', 'refreshing-user']
 
-/** So long a launch waits for all of it together, if the user does not skip it before. In milliseconds. */
+/** Timeout for all network steps of a launch together, in ms. */
 const PATIENCE = 30_000
 
-/** One launch on its way, until the process of the game runs. */
+/** A launch, until the process of the game is running. */
 export interface Launch {
-  /** Who plays what. */
+  /** Id of the account and path of the instance. */
   readonly key: string
   step: LaunchStep
   isCancelled: boolean
-  /** Ends the wait for a step, not the step itself. */
+  /** Controllers by step. Aborting one ends the waiting for the step, but not the step itself. */
   readonly skips: Map<string, AbortController>
-  /** When the game starts without what has not come from the network. */
+  /** Time at which the launch goes on without the network, in ms since 1970. */
   readonly deadline: number
 }
 
-/** The launches that are on their way. Each is named by its operation id; nobody follows work that has none. */
+/** Tracks the running launches by their operation ids. Steps with an unknown id are not tracked. */
 export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchServiceMethods, 'reportOperation' | 'cancel'>) {
   const launches = shallowReactive(new Map<string, Launch>())
   const find = (key: string) => [...launches.values()].filter((launch) => launch.key === key && !launch.isCancelled)
 
-  /** Times a step for those who want to know where launches lose time. */
+  /** Reports the duration of a step, to find out what makes launches slow. */
   async function time<Result>(name: string, operationId: string, work: () => Promise<Result>): Promise<Result> {
     const startedAt = performance.now()
     let success = false
@@ -42,7 +42,7 @@ export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchS
   }
 
   return {
-    /** The step at which the newest launch of the key is; empty when there is none. */
+    /** Returns the current step of the newest launch with this key, or an empty string. */
     getStep: (key: string) => find(key).at(-1)?.step ?? '',
     hasAny: () => [...launches.values()].some(({ isCancelled }) => !isCancelled),
 
@@ -56,7 +56,7 @@ export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchS
       }
     },
 
-    /** Waits for a step of a launch, and fails when the user skips it or cancels the launch. */
+    /** Waits for a step of a launch. Fails if the user skips the step or cancels the launch. */
     track<Result>(_key: string, work: Promise<Result>, step: string, operationId: string): Promise<Result> {
       const launch = launches.get(operationId)
       if (!launch) return work

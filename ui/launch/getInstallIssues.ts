@@ -1,19 +1,19 @@
 import { composeVersionId } from '#shared/versions/composeVersionId'
 import type { InstallInstruction } from '../instance/install/InstallInstruction.ts'
 
-/** A message by its key, with its arguments. Where there is a `count`, it chooses between one and many. */
+/** Key of a translation, with the values of its placeholders. A `count` selects the singular or plural. */
 export interface Message {
   key: string
   args?: Record<string, unknown>
 }
 
-/** Something that keeps an instance from starting, and what helps. */
+/** Reason why an instance cannot start, and the solution. */
 export interface Issue {
   title: Message
   description: Message
 }
 
-/** All that an install instruction tells to do, in the order of its weight. */
+/** Returns everything that an install instruction lists, the most important first. */
 export function getInstallIssues(instruction: InstallInstruction): Issue[] {
   const { runtime, resolvedVersion, java, profile, jar, libriares, assets, assetIndex, forge, optifine } = instruction
   const issues: Issue[] = []

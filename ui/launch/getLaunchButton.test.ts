@@ -15,7 +15,7 @@ const ready: LaunchSituation = {
   isUncertain: false,
   findings: { installIssues: [], hasJavaIssue: false },
 }
-/** Everything at once, so that each row shows what it stands above. */
+/** All problems at once, so that each row shows what takes precedence over them. */
 const lacking = { installIssues: [issue, issue], hasJavaIssue: true }
 const trouble = { findings: { ...lacking, filesIssue: issue }, isUncertain: true, isInstalling: true }
 

@@ -2,22 +2,22 @@ import { TaskState } from '#shared/tasks/TaskState'
 import type { Issue } from './getInstallIssues.ts'
 import type { Findings } from './useFindings.ts'
 
-/** All that decides what the launch button does. Everything is about the selected instance. */
+/** Everything that determines the launch button, for the selected instance. */
 export interface LaunchSituation {
-  /** Of the task that installs something for the instance. */
+  /** State of the task that installs something for the instance. */
   installTask: TaskState
   /** Whether the game is about to start. */
   isLaunching: boolean
-  /** How many clients run. */
+  /** Number of running clients. */
   clients: number
-  /** Whether the account at hand plays none of the games that run. */
+  /** Whether no running client belongs to the selected account. */
   isPlayedByOthers: boolean
-  /** Whether the instance has lost what version of the game it is for. */
+  /** Whether the instance does not know its version of the game. */
   isVersionUnknown: boolean
   isInstalling: boolean
-  /** Whether it is being found out what the instance lacks. */
+  /** Whether the instance is being checked. */
   isUncertain: boolean
-  /** What was found last, if anything. */
+  /** Result of the last check, if there was one. */
   findings?: Findings
 }
 
@@ -25,15 +25,15 @@ export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | '
 
 interface LaunchButtonLook {
   action: LaunchAction
-  /** The key of the message on the button. */
+  /** Translation key of the button's text. */
   text: string
   color: string
   icon?: string
   leftIcon?: string
   issues: Issue[]
-  /** Whether a click must wait until more is known. */
+  /** Whether a click has to wait for the check. */
   loading: boolean
-  /** Whether nothing is known yet. */
+  /** Whether the instance has never been checked. */
   isGuess?: boolean
 }
 
@@ -61,7 +61,7 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
 
   const pause: LaunchButtonLook = { ...base, action: 'pause', text: 'task.pause', icon: 'pause' }
 
-  // What is on its way can always be stopped.
+  // Running work can always be stopped.
   if (installTask === TaskState.Running) return pause
   if (installTask === TaskState.Paused) return { ...base, action: 'resume', text: 'install', icon: 'get_app' }
   if (isLaunching) return { ...base, action: 'cancel', text: 'launch.cancel', icon: 'close' }
@@ -72,7 +72,7 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
   }
   if (filesIssue) return { ...install, action: 'installFiles', issues: [filesIssue] }
   if (installIssues.length) return { ...install, action: 'install', issues: installIssues }
-  // Between two of its tasks. The player may be about to press.
+  // Between two tasks of an installation, the button stays the same, as the user may be about to click it.
   if (isInstalling) return { ...pause, loading: true }
   return { ...launch, isGuess: !findings }
 }

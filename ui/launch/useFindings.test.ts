@@ -40,7 +40,7 @@ function setUp() {
 test('what was found of an instance stands while it is looked at again, and never for another one', async () => {
   const { path, paths, loading, fixing, isUncertain, countIssues } = setUp()
 
-  /** What is said of an instance at once, and once all about it is known. */
+  /** Selects an instance. Returns the number of its issues at once, and after the check. */
   async function select(next: string) {
     loading.value = true
     path.value = next
@@ -54,10 +54,10 @@ test('what was found of an instance stands while it is looked at again, and neve
   loading.value = true
   expect(countIssues()).toBe(1)
   expect(await select('/ready')).toEqual([0, 0])
-  // It may have been mended meanwhile.
+  // The issue may have been solved meanwhile.
   expect(await select('/broken')).toEqual([undefined, 1])
 
-  // An install has ended, and nobody has looked yet whether it has helped.
+  // An installation has ended, and the instance has not been checked again yet.
   fixing.value = true
   loading.value = true
   fixing.value = false

@@ -12,19 +12,19 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { kInstances } from '../shell/models/useInstances.ts'
 import { getInstallIssues, type Issue } from './getInstallIssues.ts'
 
-/** What an instance lacks. */
+/** Result of the check of an instance. */
 export interface Findings {
-  /** What keeps the instance's own files from being complete. */
+  /** Problem with the instance's own files. */
   filesIssue?: Issue
-  /** What else must be installed. */
+  /** Problems with everything else that has to be installed. */
   installIssues: Issue[]
   hasJavaIssue: boolean
 }
 
-/** While files are being installed, their number is there before their task, and for a moment after it. In milliseconds. */
+/** Delay before remaining files count as missing, in ms. Their number appears before the task that installs them, and disappears after it. */
 const MOMENT = 400
 
-/** Looks what the selected instance lacks. While it looks again, what was found last still stands. */
+/** Checks what the selected instance lacks. The last result applies until the next check has finished. */
 export function useFindings() {
   const { path, instance } = injection(kInstance)
   const { isValidating: isListUncertain } = injection(kInstances)
@@ -34,19 +34,19 @@ export function useFindings() {
   const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
   const task = injection(kLaunchTask)
 
-  // Of a new instance, the path is there before the record.
+  // When a new instance is selected, its path arrives before its record.
   const isRecordThere = computed(() => instance.value.path === path.value)
   const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value) || isInstallUnderWay(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
-  /** An installation that has no task yet, or none any more. */
+  /** Whether files are being installed, although the task does not exist yet or has already ended. */
   const isInstallingUnseen = computed(() => task.status.value === TaskState.Idle && !!files.instanceInstallStatus.value?.isInstalling)
-  /** How many files nobody installs. */
+  /** Number of missing files that no task is installing. */
   const leftFiles = computed(() => (task.status.value === TaskState.Idle && files.instanceInstallStatus.value?.pendingFileCount) || 0)
   const areFilesLeft = refDebounced(
     computed(() => leftFiles.value > 0),
     MOMENT,
   )
-  /** Whether that must still be known. What lacks its version is to be installed, whatever else it lacks. */
+  /** Whether it is still unknown if files are missing. This does not matter if anything else has to be installed. */
   const areFilesUncertain = computed(
     () => (files.isValidating.value || isInstallingUnseen.value || (leftFiles.value > 0 && !areFilesLeft.value)) && !installIssues.value.length,
   )
@@ -67,7 +67,7 @@ export function useFindings() {
     hasJavaIssue: !!javaIssue.value,
   })
 
-  /** By the paths of the instances. */
+  /** Last results, by the path of the instance. */
   const known = shallowReactive(new Map<string, Findings>())
   watch(
     () => (isUncertain.value || isInstalling.value ? undefined : look()),
@@ -78,13 +78,13 @@ export function useFindings() {
     const { filesIssue, installIssues = [], hasJavaIssue } = known.get(path) ?? {}
     if (filesIssue || installIssues.length || hasJavaIssue) known.delete(path)
   }
-  // What an instance lacks may be there when the user comes back to it: versions and Java are for all.
+  // Versions and Java runtimes are shared. When the user comes back, what an instance lacks may have been installed for another one.
   watch(path, (_, left) => forgetLacks(left))
-  // It would come back between the end of an install and the next look.
+  // Otherwise the old issues would be shown again between the end of an installation and the next check.
   watch(isInstalling, (installs) => installs && forgetLacks(path.value), { flush: 'sync' })
 
   return {
-    /** Empty until something is known of the instance. */
+    /** Undefined until the instance has been checked. */
     findings: computed(() => known.get(path.value)),
     isUncertain,
     /** Whether something is being installed for the selected instance. */

@@ -3,16 +3,16 @@ import { LaunchServiceKey } from '#shared/services/keys'
 import type { GameProcess } from '#shared/services/LaunchService'
 import { useService } from '../shell/services/useService.ts'
 
-/** The games that run, whoever started them. */
+/** All running games, also those that were not started in this window. */
 export function useGameProcesses() {
   const { getGameProcesses, on } = useService(LaunchServiceKey)
   const processes = shallowRef<GameProcess[]>([])
 
   let latest: Promise<void> | undefined
-  /** Settles once the games that run now are known. */
+  /** Updates the list. Resolves when the list has all games that are running now. */
   function refresh(): Promise<void> {
     const request: Promise<void> = getGameProcesses().then((answer) => {
-      // A game may have ended since an older answer was given.
+      // The answer to a newer request is more up to date.
       if (request !== latest) return latest
       processes.value = answer
       return undefined

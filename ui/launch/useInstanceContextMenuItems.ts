@@ -20,7 +20,7 @@ import { useService } from '../shell/services/useService.ts'
 import { SEPARATOR } from '../shell/util/basename.ts'
 import { kInstanceLaunch } from './useInstanceLaunch.ts'
 
-/** What can be done to an instance wherever it is shown, for `v-context-menu`. */
+/** Returns the items of an instance's context menu, for `v-context-menu`. */
 export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>): () => ContextMenuItem[] {
   const { t } = useI18n()
   const { getDesktopDirectory, showItemInDirectory } = useService(BaseServiceKey)
@@ -39,7 +39,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { notify } = useNotifier()
   const watchAction = useFailureNotice()
 
-  /** What is not saved in the settings of another game would be lost with its selection. */
+  /** Leaves the settings before another instance is selected, as unsaved ones would be lost. Returns false if the user stays there. */
   const canSelect = async (path: string) => path === selected.value || router.currentRoute.value.path !== '/base-setting' || (await goTo(router, '/home'))
   const open = async (show: (path: string) => void, path: string) => (await canSelect(path)) && show(path)
 
@@ -49,10 +49,10 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       const copy = await duplicateInstance(path)
       const [original, made] = [path, copy].map((sought) => instances.value.find((each) => each.path === sought))
       if (original && made) copyServerModChoices(original, made)
-      // It took a while: by now the player may be about to do something else. Dialogs go with the game that they are about.
+      // Copying takes a while. If the user is doing something else by now, the copy is not selected, as that would close open dialogs.
       if (copy && selected.value === before && !isOccupied.value && (await canSelect(copy))) select(copy)
     } catch (error) {
-      // A copy can lack files, which nobody would notice before they are needed.
+      // The copy may be incomplete, which the user would only notice much later.
       notify({ level: 'error', title: t('instance.duplicate'), error })
     }
   }
@@ -67,7 +67,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     await watchAction(t('launch.createShortcut'), createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }))
   }
 
-  /** Nothing shows that a server saves its worlds, so that many ask again. */
+  /** A second click ends the server by force. Many users click again, as nothing shows that the server is still saving its worlds. */
   function stopServer(path: string) {
     if (isStopping(path)) notify({ level: 'info', title: t('launch.killServer'), body: t('launchStatus.exitByForce') })
     void kill('server', path)
@@ -91,7 +91,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
       { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
-      // macOS has no such files.
+      // The launcher cannot create such files on macOS.
       ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void upgrade(path, storePage) }] : []),
@@ -104,7 +104,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   }
 }
 
-/** Where the other versions of a modpack are. */
+/** Returns the page of the store with the other versions of a modpack. */
 function getStorePage(upstream: InstanceUpstream): string | undefined {
   if (upstream.type === 'modrinth-modpack') return `/store/modrinth/${upstream.projectId}`
   if (upstream.type === 'curseforge-modpack') return `/store/curseforge/${upstream.modId}`

@@ -16,10 +16,10 @@ vi.spyOn(console, 'error').mockReturnValue()
 const player: UserProfile = { ...EMPTY_USER, id: 'alex', authority: 'https://auth.example', selectedProfile: 'a' }
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 
-/** The steps of a launch end when the test says so. */
+/** Signals that end the steps of a launch. */
 let gates: Record<'authlib' | 'refresh' | 'spawn', PromiseSignal<void>>
 let games: GameProcess[]
-/** Is called when somebody asks for the games, who then waits for it. */
+/** Called when the page requests the running games. The answer waits for the returned promise. */
 let onAsked: () => unknown
 beforeEach(() => {
   gates = { authlib: createPromiseSignal(), refresh: createPromiseSignal(), spawn: createPromiseSignal() }
@@ -48,7 +48,7 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
         reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
       },
       UserService: { refreshUser: () => gates.refresh.promise },
-      // Its network swallows all that it asks.
+      // Never answers, as on a network that drops all packets.
       ElyByService: { installAuthlib: () => new Promise(() => {}) },
       BaseService: { getMemoryStatus: () => ({ total: 16 * 1024 ** 3, free: 0 }) },
       InstanceModsService: { countMods: () => 63 },
@@ -93,7 +93,7 @@ test('launches step by step, and knows the game until it ends', async () => {
   emit('LaunchService', 'minecraft-window-ready', { pid: 1 })
   await settle()
   expect(model.windowReady.value).toBe(true)
-  // The games of one instance are not those of another.
+  // The games of another instance do not count.
   instance.value = { ...instance.value, path: '/games/two' }
   expect(model.count.value).toBe(0)
   instance.value = { ...instance.value, path: '/games/one' }
@@ -108,7 +108,7 @@ test('a game that starts is at no moment neither starting nor running', async ()
   gates.authlib.resolve()
   gates.spawn.resolve()
   await settle()
-  // The news of the game overtakes the answer that the launch waits for.
+  // The event arrives before the answer that the launch is waiting for.
   onAsked = () => {
     onAsked = settle
     emit('LaunchService', 'minecraft-start', { pid: 1 })

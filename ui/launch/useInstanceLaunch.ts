@@ -50,7 +50,7 @@ export function useInstanceLaunch(
   const gameProcesses = computed(() => listGames('client', instance.value.path))
   const error = shallowRef<unknown>()
 
-  /** All that a launch takes of what is selected. */
+  /** Returns everything that a launch needs to know about the current selection. */
   const getSelected = () => ({
     instance: instance.value,
     versions: { client: versionId.value, server: serverVersionId.value },
@@ -60,8 +60,8 @@ export function useInstanceLaunch(
   })
 
   /**
-   * @param operationId names the launch that the options are for, if any
-   * @param dry whether to only look at the options, and install nothing for them
+   * @param operationId id of the launch that needs the options, or empty
+   * @param dry whether only to create the options, without installing anything for them
    */
   async function generateLaunchOptions(
     path: string,
@@ -72,7 +72,7 @@ export function useInstanceLaunch(
     dry = false,
     { instance, versions, javaPath } = getSelected(),
   ): Promise<LaunchRequest> {
-    // The list of mods may still be on its way.
+    // The page may not have loaded the mods yet.
     const [modCount, { total: totalMemory }] = await Promise.all([countMods(path), getMemoryStatus()])
     return generateLaunchOptionsWithGlobal({ ...instance, path }, user, (overrides?.version || versions[side]) ?? '', {
       ...globalSettings,
@@ -89,7 +89,7 @@ export function useInstanceLaunch(
     })
   }
 
-  /** Launches what is selected now, or was before. The user may select something else meanwhile. */
+  /** Launches the selected instance. `selected` is an earlier result of `getSelected`, as the user may have selected another instance since. */
   function launch(side: LaunchSide = 'client', overrides?: Partial<LaunchRequest>, selected = getSelected()): Promise<void> {
     const operationId = createId()
     return launches.run(getKey(selected.user, selected.instance.path), operationId, async (launch) => {
@@ -98,9 +98,9 @@ export function useInstanceLaunch(
         await prepareAndStart(launch, operationId, side, overrides, selected)
       } catch (failure) {
         console.error(failure)
-        // Nobody waits for the game any more.
+        // The user has cancelled the launch and does not need the error.
         if (launch.isCancelled) return
-        // The dialog that starts servers tells it itself.
+        // The dialog that starts servers shows the error itself.
         if (side === 'client') error.value = failure
         throw failure
       }
@@ -111,7 +111,7 @@ export function useInstanceLaunch(
     const { user, needsMicrophone } = selected
     const { path, runtime } = selected.instance
 
-    /** The game starts without these, if need be. Answers whether the step has succeeded. */
+    /** Runs a step without which the game can start, too. Returns whether the step has succeeded. */
     async function tryStep(step: LaunchStep, work: () => Promise<unknown>): Promise<boolean> {
       if (launch.isCancelled) return false
       try {
@@ -126,20 +126,20 @@ export function useInstanceLaunch(
     const request = await generateLaunchOptions(path, user, operationId, side, overrides, false, selected)
     if (side === 'client') {
       if (isElyByAccount(user.authority) && !request.disableElyByAuthlib) {
-        // Or the start of the game would wait for it once more.
+        // Otherwise the start of the game would wait for the library again.
         request.disableElyByAuthlib = !(await tryStep('preparing-authlib', () => installAuthlib(runtime.minecraft)))
       }
       if (user.id && !request.skipAssetsCheck) await tryStep('refreshing-user', () => refreshUser(user.id, { validate: true }))
       if (needsMicrophone) await tryStep('checking-permission', () => window.windowController.queryAudioPermission())
     }
 
-    // All of this takes a while, in which the player may have deleted the game. While the list is loaded anew, it is empty.
+    // The user may have deleted the instance meanwhile. The list is empty while it is being loaded again.
     const isDeleted = instances.value.length > 0 && !instances.value.some((each) => each.path === path)
     if (launch.isCancelled || isDeleted) return
     launch.step = 'spawning-process'
     const pid = await startGame(request)
     if (launch.isCancelled) await endGame(pid)
-    // The launch is over only when the game is among those that run, so that there is no moment without either.
+    // The launch ends only when the game is in the list of running games, so that the game is always shown as launching or running.
     await refresh()
   }
 
@@ -153,24 +153,24 @@ export function useInstanceLaunch(
     launch,
     kill,
     generateLaunchOptions,
-    /** The clients that run. */
+    /** Running clients of the selected instance. */
     gameProcesses,
     count: computed(() => gameProcesses.value.length),
-    /** Whether an instance runs as a server. */
+    /** Whether the server of an instance is running. */
     isServing: (path: string) => listGames('server', path).length > 0,
-    /** Whether the server of an instance was asked to end, and still saves its worlds. */
+    /** Whether the server of an instance is ending, and still saving its worlds. */
     isStopping: (path: string) => listGames('server', path).some(({ isEnding }) => isEnding),
-    /** Whether a client of any instance runs. */
+    /** Whether a client of any instance is running. */
     isAnyPlayed: computed(() => processes.value.some(({ side }) => side === 'client')),
-    /** Whether every client that runs shows its window. */
+    /** Whether all running clients show their window. */
     windowReady: computed(() => gameProcesses.value.every(({ ready }) => ready)),
     /** Whether any instance is being launched. */
     launching: computed(launches.hasAny),
-    /** What the launch of the selected instance is at; empty when there is none. */
+    /** Current step of the selected instance's launch, or empty. */
     launchingStatus: computed(() => launches.getStep(key.value)),
-    /** Why the last launch failed. */
+    /** Error of the last launch. */
     error,
-    /** Cancels the launch of the selected instance. A game that starts in spite of it is ended. */
+    /** Cancels the launch of the selected instance. If the game starts nevertheless, it is ended. */
     abort: () => launches.cancel(key.value),
     skipAuthLib: () => launches.skip(key.value, 'preparing-authlib'),
     skipRefresh: () => launches.skip(key.value, 'refreshing-user'),

@@ -20,7 +20,7 @@ export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 
 type PreclickListener = (action: LaunchAction) => Promise<unknown>
 
-/** The one button that makes the selected instance ready and starts it. */
+/** The button that installs what the selected instance lacks, and starts it. */
 export function useLaunchButton() {
   const { t } = useI18n()
   const { path, instance } = injection(kInstance)
@@ -50,13 +50,13 @@ export function useLaunchButton() {
   )
 
   async function installFiles({ instance } = game.getSelected()) {
-    // What is wrong shows at the button again.
+    // The button shows the problem again.
     if (instance.path === path.value && files.pendingFileCount.value) await files.resumeInstall(path.value).catch(() => {})
   }
 
   async function launch(clicked = game.getSelected()) {
     await installFiles(clicked)
-    // The questions below are about the selected game, which is another one by now.
+    // Another instance is selected by now, and the questions below would be about that one.
     if (path.value !== clicked.instance.path) return void game.launch('client', undefined, clicked)
     if (javaIssue.value) return showStatus({ javaIssue: javaIssue.value })
     if (game.isAnyPlayed.value) return askAboutSecondGame()
@@ -77,7 +77,7 @@ export function useLaunchButton() {
 
   const preclickListeners = new Set<PreclickListener>()
 
-  /** Makes certain that the button means what it says. Answers with false when the click is to do nothing. */
+  /** Prepares a click, so that the button does what it shows. Returns false if the click has to be ignored. */
   async function prepareClick(): Promise<boolean> {
     for (const listener of preclickListeners) if ((await listener(look.value.action)) === false) return false
     if (look.value.action !== 'launch') return true
@@ -89,7 +89,7 @@ export function useLaunchButton() {
   let isPreparing = false
   async function onClick() {
     if (look.value.loading) return void (await until(() => look.value.loading).toBe(false))
-    // What was asked for first comes first.
+    // Further clicks are ignored while the first one is being prepared.
     if (isPreparing) return
     isPreparing = true
     const clicked = game.getSelected()
@@ -99,7 +99,7 @@ export function useLaunchButton() {
     else if (action === 'launch') await launch(clicked)
   }
 
-  /** Is awaited before a click takes effect, for as long as the component lives. A failure stops the click, and so does `false`. */
+  /** Adds a listener that runs before every click, while the component exists. If it fails or returns false, the click is ignored. */
   function usePreclickListener(listener: PreclickListener) {
     preclickListeners.add(listener)
     onScopeDispose(() => preclickListeners.delete(listener))
@@ -112,13 +112,13 @@ export function useLaunchButton() {
     text: computed(() => t(look.value.text)),
     color: computed(() => look.value.color),
     leftIcon: computed(() => look.value.leftIcon),
-    /** What keeps the game from starting, and what helps. */
+    /** Reasons why the game cannot start, with their solutions. */
     menuItems: computed(() => look.value.issues.map(({ title, description }) => ({ title: translate(title), description: translate(description) }))),
-    /** Whether a click would wait until it is known what to do. */
+    /** Whether a click has to wait for the check of the instance. */
     loading: computed(() => look.value.loading),
-    /** Whether nothing is known yet. Then the button better says nothing. */
+    /** Whether the instance has never been checked. The button should then show no text. */
     isGuess: computed(() => !!look.value.isGuess),
-    /** Whether a click starts the game's demo, as nobody is signed in. */
+    /** Whether a click starts the demo of the game, as there is no account. */
     startsDemo: computed(() => look.value.action === 'launch' && !look.value.isGuess && isPlayerKnown.value && !userProfile.value.id),
     count: game.count,
     onClick,

@@ -1,14 +1,14 @@
 import { isExceptionOf, LaunchException, type LaunchExceptions } from '#shared/exceptions/Exception'
 
-/** What there is to say about a launch that failed. */
+/** Explanation of a failed launch. */
 export interface LaunchFailure {
-  /** Names a title and a description among the messages of blocked launches. */
+  /** Name of the translations with the title and the description, under `launchBlocked`. */
   reason: string
-  /** What the description names. */
+  /** Values of the placeholders in the description. */
   args?: Record<string, string>
-  /** The user can do nothing about it. */
+  /** Whether the user can do nothing about the failure. */
   isUnexpected: boolean
-  /** For those who can: what was said when it failed. */
+  /** Technical details for support. */
   details: string
 }
 

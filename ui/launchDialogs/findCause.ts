@@ -1,4 +1,4 @@
-/** How loaders tell of a mod that keeps the game from running. Of harmless conflicts between mods, they write much the same. */
+/** Messages of loaders about a mod that prevents the game from running. Messages about harmless conflicts are similar, and must not match. */
 const CAUSES = [
   /^[ \t]*Failure message:/im,
   /due to errors, provided by '/,
@@ -6,12 +6,12 @@ const CAUSES = [
   /from mod [\w-]+ failed injection check/,
 ]
 
-/** The first line of an error, not those of its trace. */
+/** First line of an error, without the lines of its stack trace. */
 const ERROR = /^(?![ \t]*(?:at |\.\.\. |Caused by:)).*(?:error|exception)/gim
 
 /**
- * Where the line of a crash report begins that names the mod to blame; 0 when none does. Above it is often what all such reports
- * have. Whatever else a game has written ends with what went wrong: there, it is the last error, or else the end.
+ * Returns the index of the line that names the mod at fault. Without such a line, a crash report is shown from its start. Other output is
+ * shown from its last error, or from its end if there is none.
  */
 export function findCause(report: string, isCrashReport: boolean): number {
   const place = CAUSES.map((cause) => report.search(cause)).find((index) => index >= 0)

@@ -6,9 +6,9 @@ import { kJavaContext } from '../shell/models/useJavaContext.ts'
 import { explainLaunchException, explainLaunchFailure, type LaunchFailure } from './explainLaunchFailure.ts'
 
 /**
- * Fills the texts of a dialog with what there is to say about a launch that failed.
- * @param description is markup; what it names is escaped
- * @param extraText is for those who can help
+ * Sets the texts of a dialog to the explanation of a failed launch.
+ * @param description HTML with escaped values
+ * @param extraText technical details for support
  */
 export function useLaunchError(title: Ref<string>, description: Ref<string>, unexpected: Ref<boolean>, extraText: Ref<string>) {
   const { t } = useI18n()
@@ -19,7 +19,7 @@ export function useLaunchError(title: Ref<string>, description: Ref<string>, une
     description.value = t(`launchBlocked.${reason}.description`, args, { escapeParameter: true })
     unexpected.value = isUnexpected
     extraText.value = details
-    // The runtime that was to be used may be gone.
+    // The Java that should have been used may no longer exist.
     if ('javaPath' in args) void refresh(false)
   }
 

@@ -1,10 +1,10 @@
 import { ref, watch, type Ref } from 'vue'
 import type { LaunchStep } from '../launch/createLaunches.ts'
 
-/** In milliseconds. */
+/** Time after which a step counts as slow, in ms. */
 const SLOW = 5000
 
-/** Tells when a launch has been at a step for so long that the user may want to go on without it. */
+/** Whether a launch has been at a step for so long that the user may want to skip it. */
 export function useSlowStep(current: Ref<LaunchStep | ''>, step: LaunchStep): Ref<boolean> {
   const isSlow = ref(false)
   watch(

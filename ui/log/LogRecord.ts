@@ -1,14 +1,14 @@
-/** One message of a game's log. */
+/** A message in the log of a game. */
 export interface LogRecord {
-  /** What stood in brackets before the message. */
+  /** Texts in brackets before the message. */
   tags: string[]
-  /** When it was written, as the game puts it. */
+  /** Time of the message, as the game writes it. */
   date: string
-  /** The thread or the part of the game that wrote it. */
+  /** The thread or the part of the game that has written the message. */
   source: string
-  /** In small letters, such as "warn". */
+  /** Level in lower case, such as "warn". */
   level: string
   content: string
-  /** The text as the game wrote it. */
+  /** Whole text, as the game has written it. */
   raw: string
 }

@@ -5,20 +5,20 @@ import { parseLogLine } from './parseLogLine.ts'
 const EVENT_START = /^\s*<(\w+:)?Event\b/
 const EVENT_END = /<\/(\w+:)?Event>\s*$/
 
-/** A line of the logger's other form, which ends an event that was never closed. */
+/** Start of a message in plain text. It also ends an XML event that was never closed. */
 const HEADER = /^\[[^\]]*\] *\[[^\]]*\/[A-Z]+\]/
 
-/** Longer than any trace of an error. */
+/** Maximum number of lines in an XML event. No stack trace is that long. */
 const MAX_EVENT_LINES = 1000
 
-/** Lines without a header belong to the message before them. A longer message would be too much for one row of a list. */
+/** Maximum number of lines in a message. Lines without a header belong to the previous one, which could become too long for a row. */
 const MAX_LINES = 100
 
-/** Reads one stream of a game's output, which comes in pieces of any size, and adds its messages to the records. */
+/** Returns a reader for one stream of a game's output. The output may arrive in pieces of any size. Its messages are added to `records`. */
 export function createLogReader(records: LogRecord[]) {
   let unfinishedLine = ''
   let unfinishedEvent: string[] = []
-  /** The place of this stream's last message: the game's other stream adds to the same records. */
+  /** Index of this stream's last message. The game's other stream adds messages to the same records. */
   let last = -1
   let lines = 0
 
@@ -51,7 +51,7 @@ export function createLogReader(records: LogRecord[]) {
   }
 
   return {
-    /** So many of the oldest records have gone. */
+    /** To be called after the oldest records have been removed. */
     drop(count: number) {
       last = Math.max(-1, last - count)
     },
@@ -60,7 +60,7 @@ export function createLogReader(records: LogRecord[]) {
       unfinishedLine = lines.pop()!
       for (const line of lines) readLine(line.endsWith('\r') ? line.slice(0, -1) : line)
     },
-    /** The game has ended, perhaps in the middle of a message. */
+    /** To be called when the game has ended, possibly in the middle of a message. */
     end() {
       if (unfinishedLine) readLine(unfinishedLine)
       unfinishedLine = ''

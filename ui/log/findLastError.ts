@@ -1,14 +1,14 @@
 import type { LogRecord } from './LogRecord.ts'
 
-/** So many harmless messages may follow the error that ended the game. */
+/** Number of messages at the end of a log in which the error is searched. Harmless messages may follow the error. */
 const LAST_MESSAGES = 10
 
-/** This names the mod that does not fit into the game. The errors that follow from it only name parts of the game. */
+/** Error that names the incompatible mod. The errors that follow from it only name parts of the game. */
 const MOD_FAILED = /Mixin (?:apply|prepare) (?:for mod [\w-]+ )?failed /
 
-/** The place of the error that the log ends with, or of the one that led to it; -1 when there is none. Its trace can be longer than what is seen of the log. */
+/** Returns the index of the error that ended the game, or -1. An error that names a mod takes precedence. */
 export function findLastError(records: LogRecord[]): number {
-  // What goes on with the message before it has no date.
+  // Records without a date continue the previous message.
   const messages = records.flatMap(({ date, level, content }, index) => (date ? { level, content, index } : [])).slice(-LAST_MESSAGES)
   const errors = messages.filter(({ level }) => level === 'error' || level === 'fatal')
   return (errors.findLast(({ content }) => MOD_FAILED.test(content)) ?? errors.at(-1))?.index ?? -1

@@ -3,8 +3,8 @@ import type { LogRecord } from './LogRecord.ts'
 const HEADER = /^(?:\[[^\]]*\] *)*/
 
 /**
- * Reads a message as the game's logger writes it, with all of its lines:
- * `[12:00:01] [Render thread/WARN]: Missing sound`, and with some mod loaders a third tag that names the logger.
+ * Parses a message that the game's logger has written as plain text, with all of its lines:
+ * `[12:00:01] [Render thread/WARN]: Missing sound`. Some mod loaders add a third tag with the name of the logger.
  */
 export function parseLogLine(text: string): LogRecord {
   const [header] = HEADER.exec(text)!
@@ -22,7 +22,7 @@ export function parseLogLine(text: string): LogRecord {
     date,
     source: logger === undefined ? name : `${name}@${logger}`,
     level: level.toLowerCase(),
-    // Only after tags is a colon the end of the header. Programs print lines of their own between those of the logger.
+    // A colon ends the header only if there are tags. Lines without tags do not come from the logger.
     content: tags.length > 0 && rest.startsWith(':') ? rest.slice(1) : rest,
     raw: text,
   }

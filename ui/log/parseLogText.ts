@@ -1,7 +1,7 @@
 import { createLogReader } from './createLogReader.ts'
 import type { LogRecord } from './LogRecord.ts'
 
-/** Reads a whole log file. What stands before its first message is left out. */
+/** Parses a whole log file, from its first message on. */
 export function parseLogText(text: string): LogRecord[] {
   const records: LogRecord[] = []
   const reader = createLogReader(records)

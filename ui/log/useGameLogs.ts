@@ -3,26 +3,26 @@ import { joinPerFrame } from '../shell/util/joinPerFrame.ts'
 import { createLogReader } from './createLogReader.ts'
 import type { LogRecord } from './LogRecord.ts'
 
-/** How many messages of a game are kept. Servers run for days, and each frame with news copies the list. */
+/** Maximum number of messages per game. Servers run for days, and the list is copied for every frame with new messages. */
 const MAX_RECORDS = 20_000
 
-/** How many games are kept that have ended. */
+/** Number of ended games whose messages are kept. */
 const MAX_ENDED_GAMES = 10
 
-/** A piece of a game's output; without a text the game has ended. */
+/** A piece of a game's output. Without `text`, it means that the game has ended. */
 interface Output {
   pid: number
   stream: 'stdout' | 'stderr'
   text?: string
 }
 
-/** What every game has written since the window opened, by the ids of their processes. */
+/** Output of all games since the window was opened, by process id. */
 export function useGameLogs() {
   const readers = new Map<number, ReturnType<typeof createGameReader>>()
   const logs = shallowReactive(new Map<number, LogRecord[]>())
   const ended: number[] = []
 
-  // A game can write thousands of lines in a second: the window hears of them once for each frame.
+  // A game can write thousands of lines per second, so the window is updated only once per frame.
   const add = joinPerFrame<Output>((outputs) => {
     for (const { pid, stream, text } of outputs) {
       if (!readers.has(pid)) readers.set(pid, createGameReader())
@@ -33,7 +33,7 @@ export function useGameLogs() {
     for (const pid of new Set(outputs.map(({ pid }) => pid))) {
       const { records, stdout, stderr } = readers.get(pid)!
       const excess = records.length - MAX_RECORDS
-      // In blocks: whoever reads further up would otherwise see the rows move all the time.
+      // Removed in blocks. Otherwise the rows would move all the time while the user is reading further up.
       if (excess > MAX_RECORDS / 4) {
         records.splice(0, excess)
         stdout.drop(excess)

@@ -8,13 +8,13 @@ export type StoreMarket = 'modrinth' | 'curseforge' | 'ftb'
 export interface StoreCategory {
   id: string
   text: string
-  /** The address of a picture. */
+  /** URL of the icon. */
   icon?: string
-  /** A drawing, as SVG. */
+  /** SVG code of the icon. */
   iconHTML?: string
 }
 
-/** A modpack as the lists of the store show it, whichever market has it. */
+/** A modpack of any market, as the lists of the store show it. */
 export interface StoreItem {
   id: string
   type: StoreMarket
@@ -22,16 +22,16 @@ export interface StoreItem {
   icon: string
   description: string
   author: string
-  /** Facts with the icons that stand for them. */
+  /** Facts such as the number of downloads, with their icons. */
   labels: { icon: string; text: string }[]
   categories: StoreCategory[]
-  /** Each small and large. */
+  /** URLs of the pictures, each in a small and a large size. */
   images: [preview: string, full: string][]
   gameVersion: string
   updatedAt: string | number
 }
 
-/** What the texts of a list need. */
+/** Functions and data for the texts in the lists. */
 export interface StoreTexts {
   writeDate(date: string | number): string
   translateModrinth(category: string): string
@@ -87,7 +87,7 @@ export function fromCurseforge(mod: CurseforgeMod, { writeDate, translateCursefo
 }
 
 export function fromFTB(pack: FTBModpackManifest, { writeDate }: StoreTexts): StoreItem {
-  // These dates are seconds.
+  // FTB's dates are in seconds.
   const [created, updated] = [pack.released * 1000, pack.refreshed * 1000]
   return {
     id: String(pack.id),
@@ -106,7 +106,7 @@ export function fromFTB(pack: FTBModpackManifest, { writeDate }: StoreTexts): St
 
 export const getFTBIcon = ({ art }: Pick<FTBModpackManifest, 'art'>) => art.find(({ type }) => type === 'square')?.url ?? ''
 
-/** Takes one of each in turn, so that no market stands before the others. */
+/** Takes items from all lists in turn, so that no market comes before the others. */
 export function interleave<Item>(...lists: Item[][]): Item[] {
   const length = Math.max(0, ...lists.map((list) => list.length))
   return Array.from({ length }, (_, index) => lists.flatMap((list) => (index < list.length ? [list[index]!] : []))).flat()

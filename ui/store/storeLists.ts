@@ -16,18 +16,18 @@ import type { StoreFilters } from './useStoreFilters.ts'
 
 const PAGE_SIZE = 10
 const FTB_PAGE_SIZE = 5
-/** CurseForge refuses to look further. */
+/** Maximum number of pages. CurseForge returns only the first 10,000 results. */
 const CURSEFORGE_PAGES = 10_000 / PAGE_SIZE
 
-/** What a search found is shown for so long without asking again. */
+/** Time for which search results are used without a new request, in ms. */
 const SEARCH_LIFETIME = 30_000
-/** Typing goes on for a while. */
+/** Delay between the user's last key press and the search, in ms. */
 const TYPING = 500
 
 const { Featured, LastUpdated, Popularity, TotalDownloads } = ModsSearchSortField
 
 const ORDERS: Record<string, { modrinth: string; curseforge?: ModsSearchSortField } | undefined> = {
-  // CurseForge has an order of its own for it, without a name.
+  // CurseForge sorts by relevance if the request names no order.
   relevance: { modrinth: 'relevance' },
   downloads: { modrinth: 'downloads', curseforge: TotalDownloads },
   popularity: { modrinth: 'follows', curseforge: Popularity },
@@ -35,7 +35,7 @@ const ORDERS: Record<string, { modrinth: string; curseforge?: ModsSearchSortFiel
   created: { modrinth: 'newest', curseforge: LastUpdated },
 }
 
-/** A list that both markets keep, such as what was updated last. A market that does not answer is left out. */
+/** A list that both markets offer, such as recently updated modpacks. If a market does not answer, its modpacks are missing. */
 function useShelf(
   name: string,
   texts: StoreTexts,
@@ -66,7 +66,7 @@ export const usePopularModpacks = (texts: StoreTexts) => useShelf('featured', te
 export const useRecentModpacks = (texts: StoreTexts) =>
   useShelf('recent_update', texts, { index: 'updated', limit: 24 }, { sortField: LastUpdated, pageSize: 30 })
 
-/** Everything that the three markets have for what the user looks for, page by page. */
+/** Search results of all three markets, page by page. */
 export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const { gameVersion, modLoaders, modrinthCategories, curseforgeCategory, sort, page } = filters
   const { hasCurseforge } = useMarketKeys()
@@ -117,7 +117,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const ftb = useFTBPacks(keyword, page)
 
   const asked = computed(() => getSearchedMarkets(modrinthCategories.value, curseforgeCategory.value))
-  // FTB cannot be asked for a version of the game or a mod loader.
+  // FTB's search cannot filter by version of the game or by mod loader.
   const hasPacks = computed(() => asked.value.ftb && !gameVersion.value && !modLoaders.value.length)
   const items = computed(() => {
     const hits = (modrinth.data.value?.hits ?? []).map((hit) => fromModrinth(hit, texts))
@@ -133,7 +133,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
     () => modrinth.isValidating.value || curseforge.isValidating.value || ftb.isLoading.value || keyword.value !== filters.keyword.value,
   )
 
-  /** Those of the market that has the most. They stay until the next page is there, with the button that leads on. */
+  /** Number of pages of the market with the most results. Unchanged during a search, so that the page buttons stay visible. */
   const pageCount = ref(0)
   watchEffect(() => {
     if (isSearching.value) return
@@ -150,17 +150,17 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const { items: shown, isAnswered } = useSteadyList(items, isSearching, question)
   return {
     items: shown,
-    /** Whether the items are still those of the search before. */
+    /** Whether the items are still the results of the last search. */
     isOutdated: computed(() => isSearching.value && !isAnswered.value),
     pageCount,
     isSearching,
-    /** Of each market that does not answer. */
+    /** Errors of the markets that have not answered. */
     errors,
     refresh: () => [modrinth, curseforge, ftb].forEach(({ mutate }) => void mutate()),
   }
 }
 
-/** FTB has no pages: it names all that it found, and each pack is asked for by itself. */
+/** FTB's search returns the ids of all results at once. The modpacks of a page are then loaded one by one. */
 function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>) {
   const config = inject(kFetchCacheConfig)!
   const packs = shallowRef<FTBModpackManifest[]>([])
@@ -183,7 +183,7 @@ function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>
   )
   return {
     packs,
-    /** On all pages. */
+    /** Number of results on all pages. */
     count: computed(() => data.value?.packs?.length ?? 0),
     isLoading: computed(() => isValidating.value || isReading.value),
     error,

@@ -8,7 +8,7 @@ interface Converter<Value> {
   toQuery(value: Value): string
 }
 
-/** What the user looks for in the store. It stands in the page's address, so it is still there on the way back from a modpack. */
+/** Search text and filters of the store. They are part of the page's URL, so they are still there when the user returns from a modpack. */
 export function useStoreFilters() {
   const route = useRoute()
   const router = useRouter()
@@ -17,7 +17,7 @@ export function useStoreFilters() {
       get: () => fromQuery(getQueryText(route.query[key]) ?? ''),
       set: (value) => void replaceQuery(router, { [key]: toQuery(value), ...changes }),
     })
-  // Whoever looks for something else begins with its first page.
+  // A changed search starts with its first page.
   const restart = { page: '1' }
   const { string, number, stringList } = QueryConverters
   return {

@@ -3,7 +3,7 @@ import { useModrinthCategoryI18n, useModrinthTags } from '../market/useModrinthT
 import { useDateString } from '../shell/util/dates.ts'
 import type { StoreTexts } from './StoreItem.ts'
 
-/** What the lists of the store need to write their cards. */
+/** Functions and data for the texts in the lists of the store. */
 export function useStoreTexts(): StoreTexts {
   const { getDateString } = useDateString()
   const { categories } = useModrinthTags()

@@ -3,7 +3,7 @@ import { totalmem } from 'node:os'
 import { dirname, join } from 'node:path'
 import { getFullLocale } from '#host/system/getFullLocale'
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
-import { mendArguments } from '#shared/launch/argumentWords'
+import { repairArguments } from '#shared/launch/argumentWords'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { ResolvedServerVersion, ResolvedVersion } from '#shared/versions/ResolvedVersion'
 import { kYggdrasilSeriveRegistry } from '../../accounts/keys.ts'
@@ -26,7 +26,7 @@ export async function createLaunchOption(
   const { user, gameDirectory, server, vmOptions, mcOptions } = request
   const launcherName = `Ostrel (${app.version})`
   const yggdrasilAgent = await getAgent(app, request)
-  const extraJVMArgs = vmOptions && mendArguments(vmOptions).filter(Boolean)
+  const extraJVMArgs = vmOptions && repairArguments(vmOptions).filter(Boolean)
   if (yggdrasilAgent) extraJVMArgs?.push('-Dauthlibinjector.debug')
   return {
     gameProfile: user?.profiles[user.selectedProfile] ?? offline('Steve').selectedProfile,
@@ -40,7 +40,7 @@ export async function createLaunchOption(
     version,
     extraExecOption: { detached: true, cwd: gameDirectory, env: getEnvironment(request) },
     extraJVMArgs,
-    extraMCArgs: mcOptions && mendArguments(mcOptions).filter(Boolean),
+    extraMCArgs: mcOptions && repairArguments(mcOptions).filter(Boolean),
     launcherBrand: request.launcherBrand || launcherName,
     launcherName: request.launcherName || launcherName,
     prependCommand: splitCommandLine(request.prependCommand ?? ''),
@@ -72,7 +72,7 @@ export async function createServerLaunchOption(root: string, request: LaunchRequ
     javaPath: await preferWindowless(request.java!),
     ...getMemory(request),
     log: getSafeLog(version.minecraftVersion),
-    extraJVMArgs: [...version.arguments.jvm.map(locate), ...mendArguments(request.vmOptions ?? [])],
+    extraJVMArgs: [...version.arguments.jvm.map(locate), ...repairArguments(request.vmOptions ?? [])],
     extraMCArgs: version.arguments.game,
     classPath: [...libraries.map(({ download }) => folder.getLibraryByPath(download.path)), folder.getVersionJar(version.minecraftVersion, 'server')],
     serverExectuableJarPath: version.jar && folder.getLibraryByPath(version.jar),

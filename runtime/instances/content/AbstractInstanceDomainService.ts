@@ -29,18 +29,18 @@ import { findBackupFolder } from '../findBackupFolder.ts'
 import { forEachFile } from './forEachFile.ts'
 import { installFolder, type Places } from './installFolder.ts'
 
-/** How many files are copied at once. More would only make each other slow, and links seem impossible. */
+/** Maximum number of files that are copied at once. With more, a slow disk would exceed the timeout for links. */
 const CONCURRENCY = 8
 
-/** The base of the services that each keep one content folder of the instances. */
+/** Base class of the services for mods, resource packs and shader packs of an instance. */
 export abstract class AbstractInstanceDomainService extends AbstractService implements InstanceContentServiceMethods {
-  /** The name of the folder. */
+  /** Name of the folder in the instance. */
   abstract readonly domain: ResourceDomain
 
-  /** Whether earlier versions of the launcher let all instances use one such folder. */
+  /** Whether earlier versions of the launcher replaced this folder with a link to one that all instances shared. */
   protected readonly wasShared: boolean = false
 
-  /** @param backup receives what has the same names: it may be something else, and the player's only copy */
+  /** @param backup folder for files that are replaced: the old file may be another one of the same name, and the user's only copy */
   protected readonly putFiles = async ({ files, path }: InstanceFilesOptions, backup?: string) => {
     this.log(`Install ${files.length} to ${path}/${this.domain}`)
     const folder = join(path, this.domain)
@@ -48,7 +48,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     await makeFolder(folder)
     const targets = new Map(files.map((file) => [file, resolveChild(folder, basename(file))]))
     const areThere = await Promise.all([...targets].map(([file, target]) => isSamePath(file, target) || isHardLinked(file, target)))
-    // A server starts with the same mods as before, also while somebody copies its game.
+    // Nothing to copy, so no wait for locks: a server can start while its instance is being copied.
     if (!areThere.includes(false)) return files.map((file) => targets.get(file)!)
     const put = async (next: Next) => {
       const limit = pLimit(CONCURRENCY)
@@ -73,7 +73,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     super(app)
   }
 
-  /** Whether the game can use this, by what lies in it. */
+  /** Whether the game can use a file or folder, judged by its content. */
   protected abstract canUse(files: FileSystem, path: string): Promise<boolean>
 
   async findUnreadable(files: string[]) {
@@ -96,7 +96,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     requireString(path)
     const folder = join(path, this.domain)
     const remove = async (file: string) => {
-      // While the user was asked, another instance may have been selected, with files of the same names.
+      // Rejects a path in another instance, which the user may have selected before confirming the deletion.
       const target = resolveChild(folder, file)
       await this.app.works.assertFree({ changes: [target] })
       await removeFolder(target)
@@ -107,13 +107,13 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   async watch(instancePath: string) {
     requireString(instancePath)
     const folder = join(instancePath, this.domain)
-    // A link that the player made leads elsewhere, and stays.
+    // A link that the user has created leads elsewhere, and stays.
     if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await unlink(folder)
     await requireFolder(instancePath)
     await readdirEnsured(folder)
     return this.states.registerOrGet<ResourceState>(`instance-${this.domain}://${instancePath}`, async ({ doAsyncOperation }) => {
       const lock = this.mutex.of(LockKey.instance(instancePath))
-      // What an installation writes is read after its end.
+      // Files from a running install are read after its end.
       const watcher = this.resources.watch(folder, this.domain, (job) => doAsyncOperation(lock.waitForUnlock().then(job)))
       await watcher.ready
       this.log(`Mounted on instance ${this.domain}: ${folder}`)
@@ -122,7 +122,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   }
 
   async installFromMarket(request: MarketRequest & { instancePath: string; replaced?: string[] }) {
-    // Somebody may still copy them. No game starts with two versions of a mod.
+    // Reject if an old version is still being copied, as it could not be deleted. The game does not start with two versions of a mod.
     await this.app.works.assertFree({ changes: request.replaced })
     const market = await this.app.registry.get(kMarketProvider)
     const installed = await market.installInstanceFile({ ...request, domain: this.domain })
@@ -135,7 +135,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   }
 }
 
-/** Makes a file or an unpacked pack part of the folder, without using its space twice where that is safe. */
+/** Adds a file or an unpacked pack to the folder, as a link where that is safe, to save disk space. */
 async function installFile(source: string, target: string, places: Places, backup?: string) {
   const stats = await stat(source)
   if (isSamePath(source, target) || (await isHardLinked(source, target))) return

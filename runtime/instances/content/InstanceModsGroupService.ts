@@ -23,13 +23,13 @@ import { setAside } from '../../files/setAside.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { mergeGroupRules, type GroupRules } from './mergeGroupRules.ts'
 
-/** Where an instance has its groups. */
+/** Name of the file in each instance that holds its groups of mods. */
 export const GROUPS = 'mod-groups.json'
 
 @ExposeServiceKey(InstanceModsGroupServiceKey)
 export class InstanceModsGroupService extends AbstractService implements InstanceModsGroupServiceMethods {
   readonly #rulesPath = this.getAppDataPath('shared-mod-group-rules.json')
-  /** The groups that are being written, by instance. */
+  /** Groups that are being written, by the path of their instance. */
   readonly #unsaved = new Map<string, Record<string, ModGroup>>()
 
   constructor(
@@ -46,7 +46,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
       const state = new InstanceModsGroupState()
       const read = async () => {
         const groups = await readRecord(join(instancePath, GROUPS), ModGroupSchema).catch(() => undefined)
-        // What a page has set since is newer than the file.
+        // During a write, the state is newer than the file.
         if (groups && !this.#unsaved.has(instancePath)) state.groupsSet(groups)
       }
       await read()
@@ -73,7 +73,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
     this.log(`Updated mod groups for instance ${instancePath} with ${Object.keys(groups).length} groups`)
   }
 
-  /** Pages show no groups when they cannot be read. The next change would be the end of them. */
+  /** Keeps a copy of a damaged file. Pages show no groups for it, so the next change would delete all groups. */
   async #keepDamaged(path: string) {
     const isDamaged = await readRecord(path, ModGroupSchema).then(
       () => false,
@@ -105,8 +105,8 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
 }
 
 /**
- * What a JSON file maps names to; nothing when there is no file. Fails when it cannot be read, so that it is not replaced. A
- * modpack can bring such a file: what is of another kind is left out.
+ * Reads a JSON object, without values of the wrong type, as the file may come from a modpack. A missing file counts as an empty
+ * object. Rejects if the file is unreadable, so that it is not replaced.
  */
 async function readRecord<Value>(path: string, kind: Schema<Value>): Promise<Record<string, Value>> {
   const text = await readSmallText(path)

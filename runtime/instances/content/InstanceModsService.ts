@@ -26,13 +26,13 @@ import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.t
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
 import { forEachFile } from './forEachFile.ts'
 
-/** Only mods are called so. Old ones say nothing of themselves, and some that add to others have no code. */
+/** File names that only mods have. Their content is not always enough: old mods have no metadata, and some add-ons no code. */
 const MOD_NAME = /\.(jar|litemod)(\.disabled)?$/i
 
 @ExposeServiceKey(InstanceModsServiceKey)
 export class InstanceModsService extends AbstractInstanceDomainService implements InstanceModsServiceMethods {
   readonly domain = 'mods'
-  /** CurseForge's numbers of the mods that it was asked for, by their digests. Each takes reading the whole file. */
+  /** CurseForge's fingerprints of mods, by SHA-1. Computing one requires reading the whole file. */
   readonly #fingerprints = new Map<string, number>()
 
   protected canUse = async (files: FileSystem, path: string) => files.type === 'zip' && (MOD_NAME.test(path) || (await hasCode(files)))
@@ -55,7 +55,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
       }
     }
     const modrinth = files.filter(({ metadata }) => !metadata.modrinth)
-    // Without a key, CurseForge answers nobody.
+    // CurseForge rejects requests without an API key.
     const curseforge = CURSEFORGE_API_KEY ? files.filter(({ metadata }) => !metadata.curseforge) : []
     const answers = await Promise.all([
       lookUp(modrinth, async () => findModrinthVersions(modrinth, await registry.get(ModrinthV2Client))),
@@ -82,15 +82,15 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     await requireModFolders(path)
     const server = join(path, 'server')
     const folder = join(server, this.domain)
-    // Players lead it to the game's own mods, out of which none may be deleted.
+    // Some users link the server's mods to those of the game. These must not be deleted.
     if (await getLinkTarget(folder)) await unlink(folder)
     const backup = join(await findBackupFolder(path), 'server', this.domain)
-    // The old ones go last: some of them may be among the new ones.
+    // Delete old mods last, as some of them may be among the new ones.
     const installed = new Set(await this.putFiles({ files, path: server }, backup))
     for (const name of await readdir(folder)) {
       const file = join(folder, name)
       if (installed.has(file) || !isModPath(`mods/${name}`)) continue
-      // Of what the game has too, nothing is lost. Others may be the player's.
+      // A linked file also exists in the instance. Any other may be the user's only copy, so it is moved to the backups.
       const stats = await lstat(file)
       if (stats.isSymbolicLink() || (stats.isFile() && stats.nlink > 1)) {
         await unlink(file)
@@ -123,7 +123,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     return this.resources.getResourcesByKeyword(keyword, `${this.domain}/`)
   }
 
-  /** Those that CurseForge does not know are asked for again with every new mod. */
+  /** Cached, as mods that CurseForge does not know are looked up again with every new mod. */
   readonly #getFingerprint = async ({ hash, path }: Resource) => {
     const known = this.#fingerprints.get(hash)
     if (known !== undefined) return known
@@ -132,7 +132,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     return fingerprint
   }
 
-  /** @param getName gives a file its new path, or nothing when it has the right one */
+  /** @param getName returns the new path of a file, or undefined if it needs no rename */
   async #rename(instancePath: string, files: string[], action: string, getName: (file: string) => string | undefined) {
     const folder = resolve(instancePath, this.domain)
     const renameFile = async (file: string) => {
@@ -147,7 +147,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   }
 }
 
-/** Tells old mods from worlds, packs and collections of mods, which come as archives too. */
+/** Distinguishes old mods from worlds, packs and collections of mods, which are archives as well. */
 async function hasCode(files: FileSystem) {
   let found = false
   await files.walkFiles('', (path) => void (found ||= path.endsWith('.class')))

@@ -5,10 +5,10 @@ import type { Resource } from '#shared/resources/Resource'
 import type { Logger } from '../../core/logs/Logger.ts'
 import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 
-/** How many files are read at once to know what CurseForge calls them. */
+/** Maximum number of files that are read at once for CurseForge's fingerprints. */
 const FINGERPRINTS_AT_ONCE = 8
 
-/** Tells for each file that Modrinth knows which of its versions it belongs to. */
+/** Finds the Modrinth project and version of each file, if Modrinth knows it. */
 export async function findModrinthVersions(files: Resource[], client: ModrinthV2Client): Promise<ResourceMetadataUpdate[]> {
   const versions = await client.getProjectVersionsByHash(files.map(({ hash }) => hash))
   return files.flatMap(({ hash }) => {
@@ -17,7 +17,7 @@ export async function findModrinthVersions(files: Resource[], client: ModrinthV2
   })
 }
 
-/** Tells for each file that CurseForge knows which of its files it is. */
+/** Finds the CurseForge project and file id of each file, if CurseForge knows it. */
 export async function findCurseforgeFiles(
   files: Resource[],
   client: CurseforgeV1Client,

@@ -2,8 +2,8 @@ import { basename } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 
 /**
- * Does the work for all files side by side, also when it fails for some of them.
- * Then fails with one error that names each of those and the reason. If the system gave the same for all, the error has its code.
+ * Runs `work` for all files at once, and also finishes the others if one fails. Then rejects with one error that names each
+ * failed file and its reason. If all failures have the same system error code, the error has it, too.
  */
 export async function forEachFile<Result>(
   files: string[],

@@ -6,21 +6,21 @@ import { linkOrCopyDirectory } from '../../files/linkOrCopyDirectory.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
 export interface Places {
-  /** The folder with all games. */
+  /** Data folder of the games, which also contains the instances. */
   games: string
   host: Pick<DesktopHost, 'findUserFolder'>
 }
 
 /**
- * Makes an unpacked pack part of a game. It stays where it is, and is linked, unless it may well go before the game does: with
- * another game that is deleted, or from a folder that somebody clears.
+ * Adds an unpacked pack to an instance. The pack is linked, unless its folder may soon be deleted: with another instance, or when
+ * the user or the system cleans up.
  */
 export async function installFolder(source: string, dest: string, places: Places): Promise<void> {
   const isShortLived = isInside(places.games, source) || (await isSoonCleared(source, places))
   await (isShortLived ? copyPassively(source, dest) : linkOrCopyDirectory(source, dest))
 }
 
-/** Programs unpack there what is dragged out of an archive, and players clear their downloads. */
+/** Whether a folder is in the user's downloads, or among temporary files, where programs unpack what is dragged out of an archive. */
 async function isSoonCleared(source: string, { games, host }: Places): Promise<boolean> {
   const paths = [source, games, tmpdir(), await host.findUserFolder('downloads')]
   const [place, home, ...cleared] = await Promise.all(paths.map((path) => realpath(path).catch(() => path)))

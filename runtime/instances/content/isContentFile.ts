@@ -1,2 +1,2 @@
-/** Whether a file, by its path in the instance, is a mod or a pack: markets know those, and the index keeps what they say. */
+/** Whether a path in an instance is that of a mod or a pack. Markets only know these, so only their metadata is stored. */
 export const isContentFile = (path: string) => /^(mods|resourcepacks|shaderpacks)\/.*(?<!\.txt)$/.test(path)

@@ -29,7 +29,7 @@ beforeAll(async () => {
   worlds.close()
 })
 
-/** The files of worlds, by the folders that they lie in. */
+/** Files of worlds, one in each of the given folders. */
 const worlds = (...folders: string[]) =>
   Object.fromEntries(
     folders.flatMap((folder) => [
@@ -39,7 +39,7 @@ const worlds = (...folders: string[]) =>
     ]),
   )
 
-/** @param links what leads from the instance into the folder with all games */
+/** @param links paths in the data folder of the games, by the name of the instance's link to them */
 async function start(files: Record<string, string | Buffer> = {}, shared: typeof files = {}, links: Record<string, string> = {}) {
   const testApp = await createInstanceApp(files)
   const { app, path, getPath } = testApp
@@ -64,7 +64,7 @@ test('a world comes back as it was exported, under a free name', async () => {
   const destination = join(root, 'World.zip')
   await service.exportSave({ instancePath, saveName: join(instancePath, 'saves/Map 1.2'), destination })
   const importIt = () => service.importSave({ instancePath, path: destination })
-  // The second click only shows impatience.
+  // A second click during an import creates no second copy.
   const [first, second] = await Promise.all([importIt(), importIt()])
   expect(second).toBe(first)
   const imported = [first, await importIt(), await importIt()]
@@ -103,9 +103,9 @@ test('all worlds of an archive are unpacked and nothing else, and nothing is lef
   }
   await expect(service.importSave({ instancePath, path: join(root, 'damaged.zip') })).rejects.toThrow()
   const locked = readFileSync(join(root, 'a.zip'))
-  // Sets the mark of an entry with a password.
+  // Sets the flag for an encrypted entry.
   for (let at = locked.indexOf('PK\x01\x02'); at >= 0; at = locked.indexOf('PK\x01\x02', at + 1)) locked[at + 8]! |= 1
-  // A phone's world: a version, the length of the rest, and the rest.
+  // A phone's world: version, length of the rest, and the rest.
   writeFiles(root, { 'locked.zip': locked, 'phone/level.dat': Buffer.from([10, 0, 0, 0, 3, 0, 0, 0, 10, 0, 0]) })
   for (const name of ['locked.zip', 'phone']) {
     await expect(service.importSave({ instancePath, path: join(root, name) })).rejects.toMatchObject({ name: 'UnreadableSaveError' })
@@ -223,7 +223,7 @@ test('a world that is being played stays where it is', async () => {
   await expect(service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })).rejects.toMatchObject(played)
   await service.deleteSave({ instancePath, saveName: 'B' })
   expect(list()).toEqual(['A'])
-  // Neither another game nor the server, which runs another world, has anything to do with it.
+  // Neither a game of another instance nor this server, which runs another world, uses the world.
   games[0]!.options.gameDirectory = join(instancePath, '../Other')
   games.push({ ...games[0]!, side: 'server', options: { gameDirectory: instancePath } })
   await service.deleteSave({ instancePath, saveName: 'A' })
@@ -236,7 +236,7 @@ test.runIf(canLinkFolders)('a server starts on no world that is being played, an
   await link()
   games.push({ startTime: Date.now() - 1000, options: { gameDirectory: instancePath } })
   await expect(link()).rejects.toMatchObject({ name: 'SaveInUseError' })
-  // The lock was the server's. A game may have run all the time.
+  // The lock is from the server, as it is older than the server's end. A game may have been running all the time.
   utimesSync(join(instancePath, 'saves/A/session.lock'), new Date(), new Date(Date.now() - 500))
   launch.emit('minecraft-exit', { side: 'server', gameDirectory: instancePath })
   await vi.waitFor(link)
@@ -280,7 +280,7 @@ test.runIf(canLinkFolders)('a server runs the world that it was given, and its o
   await service.linkSaveAsServerWorld({ instancePath, saveName: 'A' })
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(join(instancePath, 'saves/A'))
 
-  // It moves, and the server goes on with it.
+  // The world moves to the shared folder, and the server continues with it.
   await service.shareSave({ instancePath, saveName: 'A' })
   expect(await service.getLinkedSaveWorld(instancePath)).toBe(getPath('saves/A'))
 })

@@ -87,7 +87,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const lock = this.mutex.of(LockKey.instance(instancePath))
     return this.states.registerOrGet<Saves>(getInstanceSaveKey(instancePath), async ({ defineAsyncOperation }) => {
       const state = new Saves()
-      /** What a running game has written. It writes every few minutes, and nobody looks meanwhile. */
+      /** Worlds that a running game has saved. They are read after its end, as it saves every few minutes and no page needs that. */
       const parked = new Set<string>()
       const waiting = new Set<string>()
       const readWaiting = async () => {
@@ -103,7 +103,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         })
       }
       const readChanged = defineAsyncOperation(() => lock.runExclusive(readWaiting))
-      /** All that is to be read by the time the folder is free is read together: some players have hundreds of worlds. */
+      /** Reads a world once the lock is free, together with all others that wait until then: some players have hundreds. */
       const read = async (path: string) => {
         waiting.add(path)
         if (waiting.size === 1) await readChanged()
@@ -123,13 +123,13 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         parked.clear()
       }
 
-      // What the system does not let go must not keep the worlds from the player.
+      // The worlds must also be shown if the system does not delete old temporary folders.
       await getSaves(instancePath).clean().catch(this.error)
       const watcher = watchFiles(instancePath, ['saves/*/level.dat'], onChange, this.error)
       this.launch.on('minecraft-exit', onExit)
       await once(watcher, 'ready').catch(() => {})
       isListed = true
-      // Nobody is to see a list that still grows. Nor to wait for an installation: what it writes is told, and read after its end.
+      // Complete the list before pages see it. This does not wait for a running install: its worlds are reported and read later.
       await readWaiting()
       const stop = () => {
         this.launch.off('minecraft-exit', onExit)
@@ -224,7 +224,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const saves = instancePath ? getSaves(instancePath) : this.#shared
     const path = saves.getPath(saveName)
     const remove = async () => {
-      // Behind a link, the world stays.
+      // Only the link is deleted. The server can continue with the world behind it.
       const target = await getLinkTarget(path)
       await saves.remove(saveName)
       return new Map(target ? [[path, target]] : [])
@@ -236,7 +236,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   async installFromMarket({ market, instancePath, file }: Parameters<InstanceSavesServiceMethods['installFromMarket']>[0]) {
     if (market !== MarketType.CurseForge) throw new TypeError('Unsupported market type')
     const provider = await this.app.registry.get(kMarketProvider)
-    // It stays there for a while: others may want the same world.
+    // The archive stays in the shared folder for a few days, as the user may add the world to other instances.
     const [installed] = await provider.installFile({ market, file, directory: this.#shared.path })
     if (!installed) throw new AnyError('MarketFileGoneError', 'CurseForge does not have this world any more')
     return this.importSave({ instancePath, path: installed.path, curseforge: installed.metadata.curseforge })
@@ -265,13 +265,13 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const link = async () => {
       let moved = await findRealPaths(saves)
       await replaceBy(saves.path, async (link) => {
-        // Comes first: the worlds only leave the game when it will find them again.
+        // Create the link first: worlds may only leave the instance if it can find them again.
         await linkDirectory(this.#shared.path, link).catch((cause) => {
           if (!isWithoutLinks(cause)) throw cause
           const message = 'This disk cannot have links, so the game keeps its own worlds. Single ones can still move to the shared folder and back.'
           throw new AnyError('SaveLinkUnsupportedError', message, { cause })
         })
-        // The player made it, and what it leads to may belong to another launcher.
+        // The link is from the user, and may lead to the worlds of another launcher. These stay where they are.
         if (stats?.isSymbolicLink()) await unlink(saves.path)
         else if (stats) moved = await this.#shareAll(saves)
       })
@@ -282,8 +282,8 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   }
 
   /**
-   * Moves all worlds of an instance to the shared folder, and removes their own. After a failure they are back.
-   * @returns where the instance will find them, by their paths before
+   * Moves all worlds of an instance to the shared folder, and deletes its own one. After a failure, they are moved back.
+   * @returns new path of each world in the instance, by its old path
    */
   async #shareAll(saves: SaveFolder) {
     const moved = new Map<string, string>()
@@ -302,7 +302,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
           moved.set(path, join(saves.path, basename(shared)))
         }
       }
-      // Fails when the game has made a world meanwhile.
+      // Rejects if the game has created a world meanwhile.
       await rmdir(saves.path)
       return moved
     } catch (error) {
@@ -329,7 +329,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
     const [world, current] = [getServerWorld(instancePath), await findServerWorld(instancePath)]
-    // It starts with the same world as before, also while somebody copies its game.
+    // Nothing changes, so no wait for locks: a server can start while its instance is being copied.
     if (current && isSamePath(current, save)) return this.played.assertNotPlayed([save, world])
     await this.#takeAway([save, world], { reads: [save], changes: [world] }, () => replaceServerWorld(instancePath, save))
   }
@@ -348,14 +348,14 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await makeFolder(this.#shared.path)
     await this.#shared.clean().catch(this.error)
     if (await isDirectory(formerFolder)) await this.#takeFormer(formerFolder)
-    // The index opens later than the first page asks for worlds.
+    // Not awaited, as the database may open later than pages need the worlds.
     this.app.registry
       .getOrCreate(ResourceManager)
       .then((resources) => deleteOldArchives(this.#shared.path, resources))
       .catch(this.error)
   }
 
-  /** Earlier versions of the launcher had another folder for shared worlds. The links of the games follow them. */
+  /** Moves worlds from the shared folder of earlier versions, and updates the links of all instances. */
   async #takeFormer(folder: string) {
     const { instances } = await this.instances.getSharedInstancesState()
     const lead = (from: string, to: string) => Promise.all(instances.map(({ path }) => repointLinks(path, from, to)))
@@ -372,7 +372,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await rmdir(folder).catch(() => {})
   }
 
-  /** Does what takes worlds from their place. A game that plays one would go on writing to where it was. */
+  /** Runs work that moves or deletes worlds. Rejects if one is being played, as the game would go on writing to the old path. */
   async #takeAway<Result>(worlds: string[], files: FileUse, work: () => Promise<Result>, { path, param }: WorkName = { path: 'work.moveWorlds', param: {} }) {
     await this.played.assertNotPlayed(worlds)
     return this.submit(new FileWork(path, param, { changes: worlds, ...files }, work))
@@ -384,7 +384,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   }
 }
 
-/** Where worlds lie whose folder may be a link, by their paths through it. */
+/** Real path of each world, by its path in the instance. The instance's folder of worlds may be a link. */
 async function findRealPaths(saves: SaveFolder): Promise<Map<string, string>> {
   const folder = (await getLinkTarget(saves.path)) ?? saves.path
   return new Map((await saves.list()).map((path) => [path, join(folder, basename(path))]))

@@ -7,9 +7,9 @@ import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
 import { getServerWorld } from './serverWorld.ts'
 
-/** Knows which worlds somebody plays in. */
+/** Finds out which worlds are being played. */
 export class PlayedWorlds {
-  /** When the last server of each world ended: no game plays a world with a lock from before. */
+  /** End of the last server of each world, in ms since 1970. A lock from before that is no sign of a running game. */
   readonly #servedUntil = new Map<string, number>()
 
   constructor(@Inject(LaunchService) private readonly launch: LaunchService) {
@@ -19,7 +19,7 @@ export class PlayedWorlds {
     })
   }
 
-  /** Keeps worlds where they are while they are played: a game goes on writing to where they were. */
+  /** Rejects if one of these worlds is being played. It must not be moved then, as the game would go on writing to the old path. */
   async assertNotPlayed(saves: string[]) {
     const games = await this.launch.getGameProcesses()
     for (const save of saves) {
@@ -34,11 +34,11 @@ export class PlayedWorlds {
   }
 }
 
-/** Where the worlds lie that a game or a server can play. Several games can have links to the same one. */
+/** Real paths of the worlds that a game or a server can play, as several instances may have links to the same one. */
 async function listWorlds({ side, options: { gameDirectory } }: GameProcess): Promise<string[]> {
   const worlds = side === 'server' ? [getServerWorld(gameDirectory)] : await new SaveFolder(join(gameDirectory, 'saves')).list()
   return Promise.all(worlds.map(findRealPath))
 }
 
-/** Where a world lies that a path may only lead to. */
+/** Path without links. A missing folder keeps its path. */
 export const findRealPath = (path: string) => realpath(path).catch(() => path)

@@ -9,15 +9,15 @@ import { removeFolder } from '../../files/removeFolder.ts'
 import { rename } from '../../files/rename.js'
 import { isInside, resolveChild } from '../../files/resolveInside.ts'
 
-/** The game keeps this file locked while it plays a world, and makes it anew when it is missing. */
+/** File that the game locks while it plays a world, and creates if it is missing. */
 export const SESSION_LOCK = 'session.lock'
 
 const UNFINISHED = '.unfinished-world.'
 export const isUnfinishedWorld = (name: string) => name.startsWith(UNFINISHED)
-/** The names of those that are being added or deleted now: several games can have links to one folder. */
+/** Names of temporary folders that are in use. `clean` must keep them, as several instances can have links to one folder. */
 const unfinished = new Set<string>()
 
-/** A folder of worlds: that of an instance, or the one that instances share. */
+/** A folder of worlds: that of one instance, or the one that instances share. */
 export class SaveFolder {
   readonly path: string
 
@@ -25,7 +25,7 @@ export class SaveFolder {
     this.path = resolve(path)
   }
 
-  /** The paths of the worlds. */
+  /** Paths of all worlds. */
   async list(): Promise<string[]> {
     const names = await readdirIfPresent(this.path)
     const paths = names.filter((name) => !name.startsWith('.')).map((name) => join(this.path, name))
@@ -38,9 +38,9 @@ export class SaveFolder {
   }
 
   /**
-   * Adds a world, under a name with a number if its own is taken. It appears once it is whole.
-   * @param fill writes its files to a path where nothing is yet
-   * @returns its path
+   * Adds a world once it is complete. If its name is taken, a number is appended.
+   * @param fill creates the world at a path where nothing exists yet
+   * @returns path of the new world
    */
   async add(name: string, fill: (path: string) => Promise<unknown>): Promise<string> {
     const [path] = await this.addAll(async (hidden) => {
@@ -51,8 +51,8 @@ export class SaveFolder {
   }
 
   /**
-   * Adds several worlds, once all are whole.
-   * @param fill writes them to a path where nothing is yet, and answers with the name of each by its path
+   * Adds several worlds, once all are complete.
+   * @param fill creates them at or below a path where nothing exists yet, and returns the name of each by its path
    */
   async addAll(fill: (path: string) => Promise<Map<string, string>>): Promise<string[]> {
     return this.#hide(async (hidden) => {
@@ -62,12 +62,12 @@ export class SaveFolder {
     })
   }
 
-  /** Adds a link to a world that lies elsewhere. */
+  /** Adds a link to a world in another folder. */
   async link(target: string): Promise<string> {
     return this.#place(basename(target), (path) => linkDirectory(target, path))
   }
 
-  /** Adds a shared world where it cannot be linked. From another disk it is copied: others may have links to it. */
+  /** Moves a shared world here if links are not possible. From another disk it is copied, as other instances may have links to it. */
   async bring(from: string): Promise<string> {
     try {
       return await this.#place(basename(from), (path) => rename(from, path))
@@ -77,7 +77,7 @@ export class SaveFolder {
     }
   }
 
-  /** Moves a world here from another folder. Its name gets the time added if it is taken. Answers with its path. */
+  /** Moves a world here from another folder, and returns its new path. If its name is taken, the time is appended. */
   async take(from: string, name = basename(from)): Promise<string> {
     const addTime = (name: string) => `${name}-${Date.now()}`
     try {
@@ -93,7 +93,7 @@ export class SaveFolder {
     }
   }
 
-  /** Deletes a world, or only the link to it. It disappears in one step, so that no half of it is ever seen. */
+  /** Deletes a world, or only the link to it. It disappears in one step, so that an incomplete world is never visible. */
   async remove(name: string): Promise<void> {
     const path = this.getPath(name)
     await this.#hide((hidden) => rename(path, hidden)).catch((error) => {
@@ -101,26 +101,26 @@ export class SaveFolder {
     })
   }
 
-  /** Whether a path is a link to a world of this folder. */
+  /** Whether a path is a link to a world in this folder. */
   async isLinkedFrom(path: string): Promise<boolean> {
     const target = await getLinkTarget(path)
     return !!target && isInside(this.path, target)
   }
 
-  /** Deletes what was being added or deleted when the program was ended. */
+  /** Deletes temporary folders that a crash has left. */
   async clean(): Promise<void> {
     const names = await readdirIfPresent(this.path)
     const paths = names.filter(isUnfinishedWorld).map((name) => join(this.path, name))
     await Promise.all(paths.map((path) => unfinished.has(basename(path)) || removeFolder(path)))
   }
 
-  /** What lies around it is the folder of an instance, or that of all games. */
+  /** The parent folder must exist. If it does not, its disk may not be connected. */
   async #make() {
     await requireFolder(dirname(this.path))
     await makeFolder(this.path)
   }
 
-  /** Gives a place to work in that nobody sees, and that is gone afterwards. */
+  /** Runs `work` with a path for temporary files, which is not listed as a world, and deletes them afterwards. */
   async #hide<Result>(work: (hidden: string) => Promise<Result>): Promise<Result> {
     await this.#make()
     const hidden = join(this.path, `${UNFINISHED}${randomUUID()}`)
@@ -133,7 +133,7 @@ export class SaveFolder {
     }
   }
 
-  /** @param put puts the world to a path, and fails when anything is there */
+  /** @param put creates the world at a path, and rejects if that exists */
   async #place(name: string, put: (path: string) => Promise<unknown>, vary = (name: string, attempt: number) => `${name} (${attempt})`): Promise<string> {
     await this.#make()
     for (let attempt = 0; ; attempt++) {
@@ -143,7 +143,7 @@ export class SaveFolder {
         await put(path)
         return path
       } catch (error) {
-        // Somebody else was quicker.
+        // If the name has been taken meanwhile, try the next one.
         if (!(await isTaken(path))) throw error
       }
     }

@@ -13,16 +13,16 @@ import { SESSION_LOCK } from './SaveFolder.ts'
 
 const createRefusal = (message: string) => new AnyError('UnreadableSaveError', message)
 
-/** Phones and consoles play another edition of the game. Its worlds have a `level.dat` too, which tells its own length. */
+/** Rejects a world from a phone or console, which have another edition of the game. Its `level.dat` contains its own length. */
 export async function refuseOtherEdition(save: string): Promise<void> {
   const level = await readFile(join(save, 'level.dat'))
   if (level.length > 8 && level.readUInt32LE(4) === level.length - 8) throw createRefusal('This is a world of another edition of the game.')
 }
 
 /**
- * Unpacks the worlds of an archive. People pack them with and without the folders around them, and several together.
- * @param name for a world that is alone. Others have that of their folder
- * @returns the name of each by its path
+ * Unpacks all worlds of an archive. It may contain several, with or without folders around them.
+ * @param name of a single world. Several get the names of their folders
+ * @returns name of each world, by its path
  */
 export async function unpackSaves(archive: string, destination: string, name: string, runPart: RunPart): Promise<Map<string, string>> {
   const refuse = (cause?: Error): never => {
@@ -50,20 +50,20 @@ export async function unpackSaves(archive: string, destination: string, name: st
   }
 }
 
-/** The folders of the worlds, up to the name of what lies there. */
+/** Folders with a world, each as the beginning of its files' paths: "maps/Island/", or "" for the archive itself. */
 function findRoots(entries: Entry[]): Set<string> {
   const levels = entries.filter(({ fileName }) => /(^|\/)level\.dat$/.test(fileName))
   const folders = new Set(levels.map(({ fileName }) => fileName.slice(0, -'level.dat'.length)))
   return new Set([...folders].filter((folder) => findRoot(folder, folders) === folder))
 }
 
-/** The outermost of the folders around a file: a world's folder may hold copies of other worlds. */
+/** Outermost world folder around a file, as a world's folder may contain copies of other worlds. */
 function findRoot(fileName: string, folders: Set<string>): string | undefined {
   const parents = [...fileName.matchAll(/\//g)].map(({ index }) => fileName.slice(0, index + 1))
   return ['', ...parents].find((folder) => folders.has(folder))
 }
 
-/** Packs what the folder of a world holds. */
+/** Packs the content of a world's folder, without the folder itself. */
 export async function packSave(save: string, destination: string, runPart: RunPart): Promise<void> {
   const task = new ZipTask(destination)
   await task.includeAs(save, '', SESSION_LOCK)

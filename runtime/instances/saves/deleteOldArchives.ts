@@ -2,16 +2,16 @@ import { unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 
-/** Three days. */
+/** Time after which an unused archive is deleted, in ms: three days. */
 const LIFETIME = 3 * 24 * 60 * 60 * 1000
 
-/** Worlds from a market stay in the shared folder as they came, until nobody has used them for some days. */
+/** Deletes archives of worlds that were downloaded from a market, once they are no longer used. */
 export async function deleteOldArchives(sharedFolder: string, resources: ResourceManager): Promise<void> {
   for (const snapshot of await resources.getSnapshotsUnderDomainedPath('saves')) {
     if (dirname(resources.getSnapshotPath(snapshot)) !== sharedFolder) continue
     const file = await resources.validateSnapshotFile(snapshot)
     if (!file || file.isDirectory || file.atime > Date.now() - LIFETIME) continue
-    // Any other archive is the player's.
+    // Archives without a CurseForge project are from the user.
     if ((await resources.getMetadataByHash(snapshot.sha1))?.curseforge) await unlink(file.path)
   }
 }

@@ -5,12 +5,12 @@ import { getLinkTarget } from '../../files/links.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { readSaveMetadata } from '../../formats/worlds/readSaveMetadata.ts'
 
-/** Tells which file of the market a world came from. */
+/** File in a world with the CurseForge project and file that it comes from. */
 export const CURSEFORGE_MARKER = '.curseforge'
-/** In bytes. A modpack can bring any marker, and all windows get what it says. */
+/** Maximum size of that file, in bytes. It may come from a modpack, and all windows get its content. */
 const MAX_MARKER_SIZE = 1024
 
-/** @param instanceName empty for a world of the shared folder */
+/** @param instanceName empty for a shared world */
 export async function getInstanceSaveHeader(path: string, instanceName = ''): Promise<InstanceSaveHeader> {
   const icon = getMediaUrl(join(path, 'icon.png'))
   return { path, instanceName, name: basename(path), linkTo: await getLinkTarget(path), icon }

@@ -9,23 +9,23 @@ import { getMovedPath } from '../../files/movedGames.ts'
 import { exists, handleOnlyNotFound, missing, readdirIfPresent } from '../../files/presence.ts'
 import { rename } from '../../files/rename.js'
 
-/** Where the server of an instance looks for its world. */
+/** Path at which the server of an instance expects its world. */
 export const getServerWorld = (instancePath: string) => join(instancePath, 'server', 'world')
 
-/** The world that the server runs: one that it was given, or its own; nothing when it has none. */
+/** World that the server runs: the target of a link, or the server's own one. Undefined if there is none. */
 export async function findServerWorld(instancePath: string): Promise<string | undefined> {
   const world = getServerWorld(instancePath)
   return (await exists(world)) ? ((await getLinkTarget(world)) ?? world) : undefined
 }
 
-/** The worlds that lie in an instance because of its server: its own one, and the displaced ones. By their paths in the instance. */
+/** Worlds that only the server uses or has used, by their paths in the instance. */
 export async function listServerWorlds(instancePath: string): Promise<string[]> {
   const displaced = (await readdirIfPresent(instancePath)).filter((name) => /^world(-backup)+$/.test(name))
   const isOwn = (await findServerWorld(instancePath)) === getServerWorld(instancePath)
   return isOwn ? ['server/world', ...displaced] : displaced
 }
 
-/** Lets the server run another world, or a copy where the disk cannot have links. One of its own is kept beside the server. */
+/** Links the server to another world, or copies it if the disk supports no links. The server's own world is kept as a backup. */
 export async function replaceServerWorld(instancePath: string, save: string): Promise<void> {
   const world = getServerWorld(instancePath)
   const current = await findServerWorld(instancePath)
@@ -37,15 +37,15 @@ export async function replaceServerWorld(instancePath: string, save: string): Pr
       while (await exists(displaced)) displaced += '-backup'
       await rename(world, displaced)
     } else {
-      // There may be a link to a world that was deleted.
+      // There may still be a link to a deleted world.
       await unlink(world).catch(handleOnlyNotFound)
     }
   })
 }
 
 /**
- * Moves worlds of an instance, and lets its server go on with the one that it runs.
- * @param move answers with where they are now, by their paths before
+ * Moves worlds of an instance. If its server runs one of them, it continues with that one.
+ * @param move returns the new path of each world, by its old path
  */
 export async function moveWorlds(instancePath: string, move: () => Promise<Map<string, string>>): Promise<void> {
   const served = await findServerWorld(instancePath)
@@ -55,9 +55,9 @@ export async function moveWorlds(instancePath: string, move: () => Promise<Map<s
 }
 
 /**
- * Lets the server of a copied instance run the copy's own world, as that of the original does.
- * @param folder where the copy is being made
- * @param copy where it will lie
+ * If the server of an instance runs one of the instance's worlds, lets the copy's server run the copied world.
+ * @param folder temporary folder of the copy
+ * @param copy final path of the copy
  */
 export async function copyServerWorld(instancePath: string, folder: string, copy: string): Promise<void> {
   const served = await getLinkTarget(getServerWorld(instancePath))
@@ -72,10 +72,10 @@ export async function copyServerWorld(instancePath: string, folder: string, copy
 }
 
 /**
- * Players rename and copy the folders of games in their file manager. There, the server would look for its world where the
- * game was before, or play that of the other game.
+ * Corrects the server's link to a world after the user has renamed or copied the instance in a file manager. Otherwise the link
+ * would be broken, or lead to the world of the original.
  */
-export async function leadServerHome(instancePath: string): Promise<void> {
+export async function repairServerWorldLink(instancePath: string): Promise<void> {
   const served = await getLinkTarget(getServerWorld(instancePath))
   if (!served) return
   const saves = dirname(served)

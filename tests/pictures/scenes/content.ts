@@ -4,7 +4,7 @@ const open = (stage: Stage, name: string) => stage.click(`#left-pane [aria-label
 const openTab = (stage: Stage, key: string) => stage.click(`main ::-p-aria([name="${stage.t(key)}"][role="tab"])`)
 const openSearch = (stage: Stage) => stage.click('#search-text-field')
 
-/** The pages about what a game has, and what there is to get for it. */
+/** Pictures of the pages for mods, packs and worlds, with the markets' offers. */
 export const contentScenes: Scenes = {
   async mods(stage) {
     await stage.selectGame('Island')

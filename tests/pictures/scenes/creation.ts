@@ -1,7 +1,7 @@
 import { answerFileDialogs } from '../../driver/answerFileDialogs.ts'
 import type { Scenes } from '../Stage.ts'
 
-/** How games come into the launcher. */
+/** Pictures of the dialogs for creating and importing games. */
 export const creationScenes: Scenes = {
   async create(stage) {
     await stage.openDialog('add-instance-dialog')

@@ -22,7 +22,7 @@ const openMine = async (stage: Stage, number: number) => {
   await stage.scrollTo('#my-stuff-header')
 }
 
-/** What somebody sees who has nothing yet: no game but the first, no account, no key for a market. */
+/** Pictures for a new user, with only the first game, no account and no key for a market. */
 export const emptyScenes: Scenes = {
   async 'empty-home'(stage) {
     await stage.page.waitForSelector('nav [aria-current]')
@@ -121,7 +121,7 @@ export const emptyScenes: Scenes = {
   },
 }
 
-/** What they see without a network. */
+/** Pictures of pages without a network connection. */
 export const offlineScenes: Scenes = {
   async 'offline-home'(stage) {
     await stage.page.waitForSelector('nav [aria-current]')

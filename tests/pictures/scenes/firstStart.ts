@@ -1,6 +1,6 @@
 import type { Scenes } from '../Stage.ts'
 
-/** What somebody sees who has just installed the launcher, from one step to the next. */
+/** Pictures of the setup at the first start, in the order of its steps. */
 export const firstStartScenes: Scenes = {
   async setup() {},
   async 'setup-folder'(stage) {

@@ -2,7 +2,7 @@ import type { Scenes } from '../Stage.ts'
 
 const VERSIONS = '.settings > section:nth-of-type(2)'
 
-/** The page of a game, its settings, and the player's own page. */
+/** Pictures of a game's page and settings, and of the user's own page. */
 export const gameScenes: Scenes = {
   async home(stage) {
     await stage.selectGame('Castle')
@@ -65,7 +65,7 @@ export const gameScenes: Scenes = {
     await stage.click('.v-menu .v-list-item')
   },
   async 'game-settings-shared-file'(stage) {
-    // Until then no other page opens.
+    // The changes have to be reset first, as the page cannot be left with unsaved changes.
     await stage.press('modified.reset', '.unsaved')
     await stage.click('.settings > section:nth-of-type(4) [role=checkbox]')
   },

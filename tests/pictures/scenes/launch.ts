@@ -1,6 +1,6 @@
 import { Stage, type Scenes } from '../Stage.ts'
 
-/** Starts the game that is called "Castle", which then does as it is told. */
+/** Launches the game "Castle". The stand-in game then performs the given actions. */
 async function play(stage: Stage, acts: string[], settings = {}) {
   const { instances } = await stage.call('InstanceService', 'getSharedInstancesState')
   const { path: instancePath } = instances.find(({ name }: { name: string }) => name === 'Castle')
@@ -15,7 +15,7 @@ async function endGames(stage: Stage) {
   for (const pid of await stage.call('LaunchService', 'getProcesses')) await stage.call('LaunchService', 'kill', pid)
 }
 
-/** What the player is told and asked while a game starts, and when it does not. */
+/** Pictures of messages and questions while a game starts, and after it has failed. */
 export const launchScenes: Scenes = {
   async 'launch-second-game'(stage) {
     await stage.openDialog('multi-instance-launch')

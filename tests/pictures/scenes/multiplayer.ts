@@ -9,12 +9,12 @@ const openMultiplayer = async (stage: Stage) => {
   await stage.page.evaluate(() => (window as any).windowController.openMultiplayerWindow())
   const window = await Stage.open(stage.backstage, /multiplayer\.html/)
   await window.raise()
-  // What the picture before has opened there is that window's own.
+  // Closes dialogs that the previous picture left open in that window.
   await window.closeLayers()
   return window
 }
 
-/** Players who are connected already have the same buttons in a menu. */
+/** Opens a dialog to connect. While a player is connected, its button is in a menu. */
 async function connectManually(window: Stage, way: 'initiateConnection' | 'joinManual') {
   await window.press('multiplayer.manualConnect')
   await window.pressText(`multiplayer.${way}`, '.v-menu')
@@ -28,7 +28,7 @@ const initiate = async (stage: Stage) => {
   return window
 }
 
-/** The other player, from the first picture that shows one to the last. */
+/** The other player, shared by all pictures that need one. */
 let friend: { launcher: Launcher; home: Home } | undefined
 
 async function meetFriend({ backstage }: Stage): Promise<Launcher> {
@@ -41,14 +41,14 @@ async function meetFriend({ backstage }: Stage): Promise<Launcher> {
   return launcher
 }
 
-/** The window that connects players, and what one does with the other. */
+/** Pictures of the multiplayer window, and of the dialogs for sharing games with a friend. */
 export const multiplayerScenes: Scenes = {
   async multiplayer(stage) {
     return openMultiplayer(stage)
   },
   async 'multiplayer-network'(stage) {
     const window = await openMultiplayer(stage)
-    // What a network with a router that speaks, and a group, would tell.
+    // State of a network with a router that supports UPnP, and of a joined group.
     await window.page.evaluate(async () => {
       const state = await (globalThis as any).serviceChannels.open('PeerServiceKey').call('getPeerState')
       state.natDeviceSet({ friendlyName: 'Box 7', modelName: 'B7', modelURL: 'https://box.example/', manufacturer: 'Maker', manufacturerURL: '' })

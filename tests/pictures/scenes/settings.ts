@@ -2,7 +2,7 @@ import type { Scenes } from '../Stage.ts'
 
 const panel = (number: number) => `.page > section:nth-of-type(${number})`
 
-/** What holds for the whole launcher. */
+/** Pictures of the launcher's global settings, tasks and updates. */
 export const settingScenes: Scenes = {
   async settings(stage) {
     await stage.go('/setting')
@@ -33,7 +33,7 @@ export const settingScenes: Scenes = {
   },
   async tasks(stage) {
     const { world } = stage.backstage
-    // The list of its libraries is there, but not they.
+    // The list of libraries is available, but their downloads are delayed, so that the task is still running.
     world.disturb(/libraries/, { delay: 15_000 })
     void stage.call('InstallService', 'installDependencies', '1.12.2').catch(() => {})
     await stage.openDialog('task')

@@ -1,6 +1,6 @@
 import type { Scenes } from '../Stage.ts'
 
-/** What leaves this machine: modpacks, servers, and what is shared with friends. */
+/** Pictures of the dialogs for exporting modpacks and servers, and for sharing with friends. */
 export const sharingScenes: Scenes = {
   async export(stage) {
     await stage.selectGame('Island')

@@ -7,7 +7,7 @@ const openProject = async (stage: Stage, title: string) => {
   await stage.settle(1000)
 }
 
-/** The store of modpacks. */
+/** Pictures of the store for modpacks. */
 export const storeScenes: Scenes = {
   async store(stage) {
     await stage.go('/store')

@@ -1,6 +1,6 @@
 import type { Scenes, Stage } from '../Stage.ts'
 
-/** @param place which of the rows with this name, that of Modrinth or that of CurseForge */
+/** @param place 0 for Modrinth's row with this name, 1 for CurseForge's */
 async function open(stage: Stage, list: string, name: string, place: number) {
   await stage.page.waitForFunction((selector) => document.querySelectorAll(selector).length === 2, {}, `${list} [aria-label="${name}"]`)
   await (await stage.page.$$(`${list} [aria-label="${name}"]`))[place]!.click()
@@ -21,7 +21,7 @@ async function openModpack(stage: Stage, place: number) {
   await stage.scrollTo('.foreign')
 }
 
-/** What authors write about their projects, with all that markets let them do. */
+/** Pictures of long project descriptions, with all kinds of markup that the markets allow. */
 export const textScenes: Scenes = {
   'texts-modrinth': (stage) => openMod(stage, 0),
   'texts-modrinth-2': (stage) => stage.scrollTo('.foreign'),

@@ -10,8 +10,8 @@ import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
 /**
- * Asks an authentication server what the game asks it when a player joins another one, and prints a line for each answer.
- * The arguments are the server's address, and the player's name and id.
+ * Sends the requests to an authentication server that the game sends when a player joins a server, and prints a line for each answer.
+ * Arguments: URL of the authentication server, name and id of the player.
  */
 public class SessionClient {
   static String server;

@@ -5,23 +5,23 @@ import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { compileJava, createJar } from '../jars.ts'
 
-/** What the stand-in game tells about its start. */
+/** Report of the stand-in game about its start. */
 export interface GameReport {
   arguments: string[]
-  /** The system properties of Java. */
+  /** Java's system properties. */
   properties: Record<string, string>
-  /** "loaded", or why the library of `buildNativesJar` was not. */
+  /** "loaded", or the reason why the library of `buildNativesJar` could not be loaded. */
   nativeLibrary: string
-  /** "Minecraft", or what a mod loader has made of it. */
+  /** "Minecraft", or the name that a mod loader patched into the game. */
   brand: string
 }
 
-/** A library that the game's server brings along in its own jar. */
+/** Path of a library that is included in the jar of the game's server. */
 export const BUNDLED_LIBRARY = 'org/standin/bundled/1.0/bundled-1.0.jar'
 
 /**
- * Compiles the stand-in game into a jar, which any Java from version 8 on can run.
- * @param mainClasses the names under which version files start it
+ * Compiles the stand-in game into a jar for Java 8 and later.
+ * @param mainClasses names of the classes with which versions start the game
  */
 export async function buildGameJar(target: string, mainClasses = ['net.minecraft.client.main.Main']): Promise<void> {
   const starters = mainClasses.map((mainClass) => {
@@ -33,11 +33,11 @@ export async function buildGameJar(target: string, mainClasses = ['net.minecraft
     'META-INF/libraries.list': `digest\torg.standin:bundled:1.0\t${BUNDLED_LIBRARY}\n`,
     [`META-INF/libraries/${BUNDLED_LIBRARY}`]: await createJar({}),
   }
-  // Servers are started by their jar alone.
+  // Includes a main class in the manifest, as servers are started with `java -jar`.
   await write(target, await createJar({ ...classes, ...bundle, 'standin/brand.txt': 'Minecraft' }, 'standin.StandInGame'))
 }
 
-/** A jar with the native library that the stand-in game loads: one of Java's own under another name. */
+/** Creates a jar with the native library that the stand-in game loads: a renamed library of this machine's Java. */
 export async function buildNativesJar(target: string): Promise<void> {
   const { stderr } = await promisify(execFile)('java', ['-XshowSettings:properties', '-version'])
   const javaHome = /java\.home = (.*)/.exec(stderr)![1]

@@ -8,10 +8,10 @@ import { startProcess } from '#tests/driver/startProcess'
 
 type HomeNumber = 11 | 12
 
-/** The relay of the "internet" as the launcher's setting names it. */
+/** TURN server of the virtual internet, in the format of the launcher's setting. */
 export const RELAY = 'turn://player:password@9.0.0.1:3478?region=fr'
 
-/** Where `scripts/programs.mjs` puts programs that would run as services if they were installed. */
+/** Folder into which `scripts/programs.mjs` unpacks programs that would run as services if they were installed. */
 const PROGRAMS = join(import.meta.dirname, '../../../dist/programs/usr')
 const listLibraries = () => (existsSync(PROGRAMS) ? readdirSync(join(PROGRAMS, 'lib')).map((folder) => join(PROGRAMS, 'lib', folder)) : [])
 const environment = {
@@ -19,16 +19,16 @@ const environment = {
   LD_LIBRARY_PATH: listLibraries().join(':'),
 }
 
-/** Anybody else makes networks as the administrator of these alone. */
+/** Other users need their own user namespace to create networks. */
 const isAdministrator = process.getuid!() === 0
 
-/** How a router treats what its home sends, and what comes from outside. */
+/** Rules of each kind of router, for outgoing and incoming packets. */
 const ROUTERS = {
-  /** Lets in whoever was asked. */
+  /** Forwards packets from an address and port to which the home has sent something. */
   portRestricted: { out: 'masquerade', in: '' },
-  /** The same, but everybody sees another port. */
+  /** Like `portRestricted`, but uses another outgoing port for each destination. */
   symmetric: { out: 'masquerade fully-random', in: '' },
-  /** Lets in every port of a machine that was asked. */
+  /** Forwards packets from all ports of an address to which the home has sent something. */
   restricted: { out: 'update @asked { ip daddr . udp sport } masquerade', in: 'ip saddr . udp dport @asked' },
   fullCone: { out: 'masquerade', in: 'meta l4proto udp' },
   blocked: { out: 'drop', in: '' },
@@ -36,14 +36,14 @@ const ROUTERS = {
 
 export type RouterKind = keyof typeof ROUTERS
 
-/** Two homes, 11 and 12, each behind a router of its own, and a relay on the "internet" between them. */
+/** Two virtual homes with the numbers 11 and 12, each behind its own router, and a TURN server between them. */
 export class Homes {
   private constructor(
     private readonly network: ChildProcess,
     private readonly pid: string,
   ) {}
 
-  /** Fails where the system lets nobody make networks, or lacks the programs for it. */
+  /** Creates the networks. Fails if the system does not allow that, or lacks the necessary programs. */
   static async start(): Promise<Homes> {
     const owner = isAdministrator ? [] : ['--user', '--map-root-user']
     const command = [...owner, '--net', '--mount', '--pid', '--fork', '--kill-child', 'sh', join(import.meta.dirname, 'network.sh')]
@@ -54,7 +54,7 @@ export class Homes {
     return new Homes(network, String(pid).trim())
   }
 
-  /** @param place "home" or "router" with its number, or "internet" */
+  /** Starts a program in one of the networks. @param place "home" or "router" with its number, or "internet" */
   enter(place: `home${HomeNumber}` | `router${HomeNumber}` | 'internet', command: string[], options: SpawnOptions = {}): ChildProcess {
     const owner = isAdministrator ? [] : ['--user', '--preserve-credentials']
     const enter = ['--target', this.pid, ...owner, '--net', '--mount', '--pid', 'ip', 'netns', 'exec', place]
@@ -80,18 +80,18 @@ export class Homes {
     )
   }
 
-  /** Lets nothing through a router until the work is done. */
+  /** Blocks all traffic through a router until the work is done. */
   async whileCutOff(number: HomeNumber, work: () => Promise<unknown>) {
     await this.run(`router${number}`, ['nft', 'table inet cut { chain through { type filter hook forward priority filter; policy drop; }; }'])
     await work().finally(() => this.run(`router${number}`, ['nft', 'delete table inet cut']))
   }
 
-  /** Gives a router another address, as happens when it dials in again. */
+  /** Changes the public address of a router, like after a new dial-in. */
   async moveRouter(number: HomeNumber, address: string) {
     await this.run(`router${number}`, ['sh', '-c', `ip address flush outside && ip address add ${address}/24 dev outside && ip route add default via 9.0.0.1`])
   }
 
-  /** From now on, the router opens ports for who asks by the one protocol or the other. */
+  /** Makes a router open ports on request, by one of the two protocols. */
   async openOnDemand(number: HomeNumber, protocol: 'upnp' | 'natpmp') {
     const router = `router${number}` as const
     const settings = {
@@ -112,20 +112,20 @@ export class Homes {
         .map((setting) => `${setting.join('=')}\n`)
         .join(''),
     )
-    // A test that is tried again finds it running.
+    // The service is already running if a test is repeated.
     await this.run(router, ['sh', '-c', `kill -0 $(cat /run/${router}.pid) || miniupnpd -f /run/${router} -P /run/${router}.pid`])
   }
 
   async run(place: Parameters<Homes['enter']>[0], command: string[], input = ''): Promise<string> {
     const child = this.enter(place, command, { stdio: ['pipe', 'pipe', 'pipe'] })
-    // Many programs end without a look at it.
+    // Some programs exit without reading their input.
     child.stdin!.on('error', () => {}).end(input)
     const [output, errors, [code]] = await Promise.all([text(child.stdout!), text(child.stderr!), once(child, 'exit')])
     if (code !== 0) throw new Error(`${command.join(' ')}: ${errors}`)
     return output
   }
 
-  /** Ends all that runs there. */
+  /** Ends all programs in the networks, and removes the networks. */
   async close() {
     this.network.stdin!.end()
     await once(this.network, 'exit')

@@ -1,5 +1,5 @@
 import { startGroupService } from '../groupService.ts'
 
-// The service for groups, on the "internet" of the homes.
+// Runs the groups' server in the virtual internet of `Homes`.
 const { address } = await startGroupService('9.0.0.1', 8080)
 console.log(address)

@@ -1,5 +1,5 @@
-# Two homes with a router each, and the internet between them: networks that only the programs started in them see. They
-# have no way to this machine's own network, and end with whoever holds this program's input.
+# Creates two homes with a router each, and a virtual internet between them, in their own network namespaces. They have no connection
+# to this machine's network, and end when this script's stdin is closed.
 set -e
 for program in ip nft miniupnpd turnserver; do
   command -v $program > /dev/null || { echo "There is no $program." >&2; exit 1; }
@@ -22,7 +22,7 @@ ip link add internet type bridge
 ip addr add 9.0.0.1/24 dev internet
 ip addr add 9.0.0.2/24 dev internet
 ip link set internet up
-# Without one, the relay answers nobody.
+# Without a default route, the TURN server does not respond.
 ip route add default dev internet
 
 for number in 11 12; do
@@ -43,7 +43,7 @@ for number in 11 12; do
   ip -n $home route add default via 192.168.$number.1
 done
 
-# Answers the launcher's questions for its outside address, too.
+# This server also responds to STUN requests for the launcher's public address.
 turnserver -n --no-tls --no-dtls --no-cli --listening-port 3478 --alt-listening-port 19302 \
   --listening-ip 9.0.0.1 --listening-ip 9.0.0.2 --relay-ip 9.0.0.1 --lt-cred-mech --user player:password --realm relay \
   --userdb /run/relay.db --pidfile /run/relay.pid --log-file /run/relay.log --no-stdout-log 2> /run/relay.errors &
@@ -52,7 +52,7 @@ until ss -uln | grep -q 9.0.0.2:19302; do
   sleep 0.05
 done
 
-# What stands in this file is the number that the process has for the machine.
+# This file contains the process id outside of the namespace.
 read -r process rest < /proc/self/stat
 echo "$process"
 cat

@@ -9,18 +9,18 @@ import type { serveMinecraft } from '../minecraft.ts'
 import type { World } from '../World.ts'
 import { buildInstallerTools, runInstallerTools, type InstallerTools } from './installerTools.ts'
 
-/** What the game calls itself once the programs of an installer have changed it. */
+/** Brand of the game after an installer has patched it. */
 const BRAND = 'Made by an installer'
 
 type Minecraft = Awaited<ReturnType<typeof serveMinecraft>>
 
 const FORGE_MAVEN = 'https://maven.minecraftforge.net/'
 const NEOFORGED_MAVEN = 'https://maven.neoforged.net/releases/'
-/** The version of the names that the patches are made with. */
+/** Version of the mappings (MCP) on which the patches are based. */
 const MCP = '20230612.114412'
 
 const count = (length: number, name: (number: number) => string) => Array.from({ length }, (_, number) => name(number))
-/** The list of NeoForge, in its own order: the oldest first, and builds for snapshots among the others. */
+/** NeoForge's list of versions in its original order: the oldest first, with builds for snapshots in between. */
 const NEOFORGE = [
   ...['20.4.80-beta', '21.1.9', '26.1.0.0-alpha.1+snapshot-1', '26.1.0.0-alpha.3+snapshot-2', '26.1.0.0-alpha.12+pre-1'],
   ...count(20, (number) => `26.1.0.${number}-beta`),
@@ -29,7 +29,7 @@ const NEOFORGE = [
   ...count(12, (number) => `26.3.0.${number}-beta`),
   ...['26.3.0.12', '26.4.0.0-alpha.2+snapshot-1', '26.4.0.0-alpha.10+snapshot-1'],
 ]
-/** What a player of this year's game should get. Only these can be installed. */
+/** The newest version of NeoForge for each game version of this year. Only these can be installed. */
 const NEWEST_NEOFORGE = {
   '26.1-snapshot-2': '26.1.0.0-alpha.3+snapshot-2',
   '26.1-pre-1': '26.1.0.0-alpha.12+pre-1',
@@ -39,12 +39,12 @@ const NEWEST_NEOFORGE = {
   '26.4-snapshot-1': '26.4.0.0-alpha.10+snapshot-1',
 }
 
-/** The repositories of Forge and NeoForge, with an installer of each kind that there has been, and their lists of versions. */
+/** Serves the Maven repositories and version lists of Forge and NeoForge, with an installer of each format that has existed. */
 export async function serveForge(world: World, minecraft: Minecraft) {
   const tools = await buildInstallerTools()
   const made = await runInstallerTools(tools, minecraft.game, BRAND)
   const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex')
-  /** Offers an installer with its digest beside it, as repositories do. */
+  /** Serves an installer, and its digest in a separate file. */
   async function offerInstaller(repository: string, name: string, files: JarFiles) {
     const jar = await createJar(files)
     const { url } = await offerLibrary(world, `${name}:installer`, repository, jar)
@@ -81,11 +81,11 @@ export async function serveForge(world: World, minecraft: Minecraft) {
   const lists = 'https://maven.neoforged.net/api/maven/versions/releases/net/neoforged'
   world.offer(`${lists}/neoforge`, JSON.stringify({ versions: NEOFORGE }))
   world.offer(`${lists}/forge`, JSON.stringify({ versions: ['1.20.1-47.1.79'] }))
-  /** The addresses of the installers. */
+  /** URLs of the installers. */
   return { forge: { '1.20.1': forge!, '1.12.2': late, '1.5.2': old }, neoForged: { '1.21.1': neoForged!, '1.20.1': oldNeoForged! } }
 }
 
-/** From 1.13 on, programs in the installer make the game out of the original one and a patch. */
+/** Creates an installer for 1.13 and later, which runs programs that patch the original game. */
 async function createModernInstaller(
   world: World,
   tools: InstallerTools,
@@ -110,9 +110,9 @@ async function createModernInstaller(
   const loaderVersion = version.replace(`${minecraft}-`, '')
   const gameArguments = ['--fml.mcVersion', minecraft, '--fml.forgeVersion', loaderVersion, '--fml.mcpVersion', MCP]
   if (id.startsWith('neoforge')) gameArguments.push('--fml.neoForgeVersion', loaderVersion)
-  // Up to 1.20, the game starts with names of its own, in a jar of which no digest is published.
+  // Up to 1.20, the loader uses a renamed copy of the game, for whose jar no digest is published.
   const isRenamed = minecraft === '1.20.1'
-  // From 1.20.3 on, the server of Forge starts with a jar, and only a list in that names the game's libraries.
+  // From 1.20.3 on, Forge's server is started with a "shim" jar, and only a file in that jar lists the game's libraries.
   const hasShim = profile === 'forge' && !isRenamed
   const unpackLibraries = { ...extract('', ''), args: ['--task', 'BUNDLER_EXTRACT', '--input', '{MINECRAFT_JAR}', '--output', '{ROOT}/libraries/'] }
 
@@ -184,7 +184,7 @@ async function createModernInstaller(
     '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',
     '--add-modules ALL-MODULE-PATH',
     '--add-opens java.base/java.util.jar=ALL-UNNAMED',
-    // The game's own server brings the second one, which no list names.
+    // The second library comes from the game's own server jar, and is in no list.
     '-DlegacyClassPath=libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar:libraries/org/standin/core/2.0/core-2.0.jar',
     'standin.Bootstrap',
   ]
@@ -203,7 +203,7 @@ async function createModernInstaller(
     arguments: { game: ['--launchTarget', 'forgeclient', ...gameArguments], jvm: ['-DlibraryDirectory=${library_directory}'] },
     libraries: [
       await offer('org.standin:bootstrap:1.0'),
-      // By these, the first versions of NeoForge are told from Forge.
+      // The first versions of NeoForge can only be distinguished from Forge by this library.
       profile === 'NeoForge'
         ? {
             name: 'net.neoforged.fancymodloader:loader:1.0',
@@ -226,10 +226,10 @@ async function createModernInstaller(
   }
 }
 
-/** The last installers for 1.12.2 have the new layout, but nothing to run: the loader lies in them as it is. */
+/** Creates an installer like the last ones for 1.12.2: in the new format, but with the finished loader instead of programs. */
 async function createLateInstaller(game: VersionManifest): Promise<JarFiles> {
   const name = 'net.minecraftforge:forge:1.12.2-14.23.5.2860'
-  // A server starts with it, and finds the rest where the installer for servers would have put it.
+  // The server is started with this jar, and finds the other jars next to it, where the installer for servers puts them.
   const start = 'Main-Class: standin.StandInGame\r\nClass-Path: libraries/org/standin/core/1.1/core-1.1.jar minecraft_server.1.12.2.jar\r\n\r\n'
   const jar = await createJar({ 'META-INF/MANIFEST.MF': `Manifest-Version: 1.0\r\n${start}`, 'standin/brand.txt': 'Forge for 1.12.2' })
   const path = 'net/minecraftforge/forge/1.12.2-14.23.5.2860/forge-1.12.2-14.23.5.2860.jar'
@@ -259,7 +259,7 @@ async function createLateInstaller(game: VersionManifest): Promise<JarFiles> {
   }
 }
 
-/** The first installers hold one jar, whose classes take the place of some of the game's. */
+/** Creates an installer of the first format: it contains a single jar, whose classes replace some of the game's. */
 async function createOldInstaller(game: VersionManifest, gameJar: Buffer): Promise<JarFiles> {
   const universal = 'minecraftforge-universal-1.5.2-7.8.1.738.jar'
   const changed = await readClass(gameJar, 'standin/Brand.class')
@@ -295,7 +295,7 @@ async function readClass(jar: Buffer, name: string): Promise<Buffer> {
   throw new Error(`There is no ${name} in the game`)
 }
 
-/** The pages on which Forge lists its versions for people. */
+/** Serves the HTML pages on which Forge lists its versions. */
 function offerForgeList(world: World, installers: Record<string, string>) {
   for (const [minecraft, url] of Object.entries(installers)) {
     const [, version] = /\/forge-.*?-([\d.]+)-installer/.exec(url)!

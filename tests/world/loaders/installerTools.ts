@@ -7,12 +7,12 @@ import { compileJava, createJar, inFolder } from '../jars.ts'
 
 export type InstallerTools = Awaited<ReturnType<typeof buildInstallerTools>>
 
-/** The programs that installers of Forge and NeoForge run, and the one that starts what they have made. */
+/** Builds the programs that installers of Forge and NeoForge run, and the one that starts the patched game. */
 export async function buildInstallerTools() {
   const classes = await compileJava(join(import.meta.dirname, 'java'))
   const pick = (...names: string[]) => Object.fromEntries(names.map((name) => [`${name}.class`, classes[`${name}.class`]!]))
   const program = (name: string) => createJar(pick(`standin/tools/${name}`, 'standin/tools/Step'), `standin.tools.${name}`)
-  // Two editions of one library, each for one of the programs, as real installers have them.
+  // Two editions of the same library, each for one of the programs. Real installers have such conflicts too.
   const archive = (edition: string) => createJar({ ...pick('standin/tools/Archive'), 'standin/tools/edition.txt': edition })
   return {
     'org.standin:console:1.0': await program('Console'),
@@ -27,7 +27,7 @@ export async function buildInstallerTools() {
   }
 }
 
-/** What the programs make of the game. */
+/** Runs the programs on the game, and returns the resulting jars. */
 export async function runInstallerTools(tools: InstallerTools, game: Buffer, patch: string) {
   return inFolder(async (folder) => {
     const at = (name: string) => join(folder, name)

@@ -1,7 +1,7 @@
 import { json, type WorldAnswer } from '../answer.ts'
 import type { WorldRequest } from '../World.ts'
 
-/** What a market refuses, and how it says so. */
+/** An error that a market's API returns, with its HTTP status. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -12,7 +12,7 @@ export class Refusal extends Error {
 }
 
 interface Call {
-  /** The parts of the path that the pattern leaves open. */
+  /** Values of the pattern's placeholders in the path. */
   ids: string[]
   query: URLSearchParams
   body: any
@@ -21,7 +21,7 @@ interface Call {
 
 type Operation = (call: Call) => unknown
 
-/** The operations of a service by method and path, such as "GET /v2/project/*". An answer without a value has status 204. */
+/** Creates an API from its operations, such as "GET /v2/project/*". An operation without a result answers with status 204. */
 export function createRouter(operations: Record<string, Operation>) {
   const routes = Object.entries(operations).map(([route, operation]) => {
     const [method, path] = route.split(' ') as [string, string]
@@ -44,7 +44,7 @@ export function createRouter(operations: Record<string, Operation>) {
   }
 }
 
-/** The member of a body or query, which must be there. */
+/** Returns a required value of a body or query. Fails with status 400 if it is missing. */
 export function need<Value>(value: Value | null | undefined, name: string): Value {
   if (value === undefined || value === null) throw new Refusal(400, `${name} is missing`)
   return value

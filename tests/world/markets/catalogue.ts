@@ -6,44 +6,44 @@ import type { World, WorldFile } from '../World.ts'
 export type Relation = 'required' | 'optional' | 'incompatible' | 'embedded'
 export type ProjectKind = 'mod' | 'resourcepack' | 'shader' | 'modpack' | 'world'
 
-/** A project as tests describe it. Both markets offer it, each in its own form. */
+/** A project as tests describe it. Both markets offer it, each in the format of its API. */
 export interface ShopProject {
-  /** Its name in addresses. */
+  /** Name in URLs. */
   slug: string
   title: string
   kind?: ProjectKind
   summary?: string
-  /** The long description, in markdown and in HTML. */
+  /** Long description, in Markdown for Modrinth and in HTML for CurseForge. */
   description?: { markdown: string; html: string }
-  /** A category of Modrinth, by its name. */
+  /** Name of a category on Modrinth. */
   category?: string
   clientSide?: 'required' | 'optional' | 'unsupported'
   serverSide?: 'required' | 'optional' | 'unsupported'
-  /** Others may still name it, but nobody is shown it. */
+  /** Whether the project was withdrawn: other projects may still refer to it, but the markets no longer return it. */
   isWithheld?: boolean
-  /** The newest first. */
+  /** Versions, the newest first. */
   versions: ShopVersion[]
 }
 
 export interface ShopVersion {
   number: string
   gameVersions?: string[]
-  /** As Modrinth writes them, such as "fabric". */
+  /** Names of mod loaders as on Modrinth, such as "fabric". */
   loaders?: string[]
   file: { name: string; content: Buffer | string }
-  /** Other projects by their slugs. */
+  /** Relations to other projects, by slug. */
   dependencies?: Record<string, Relation>
-  /** The numbers of the versions that it names of these, by the same slugs. Only Modrinth tells them. */
+  /** Versions of the dependencies, by slug, if a certain one is needed. Only Modrinth supports this. */
   namedVersions?: Record<string, string>
   changelog?: string
 }
 
-/** A version with all that the markets know of it. */
+/** A version with all data that the markets have about it. */
 export interface StockedVersion extends Required<ShopVersion> {
   project: StockedProject
   modrinthId: string
   curseforgeId: number
-  /** The newer, the higher. */
+  /** Date of the release. Newer versions have later dates. */
   date: string
   sha1: string
   sha512: string
@@ -63,11 +63,11 @@ export interface StockedProject extends Omit<Required<ShopProject>, 'versions'> 
 
 const digest = (algorithm: string, content: Buffer | string) => createHash(algorithm).update(content).digest('hex')
 
-/** A square of one colour, which differs with the seed. */
+/** Draws a square whose colour depends on the seed. */
 const drawIcon = (seed: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#${digest('md5', seed).slice(0, 6)}"/></svg>`
 
-/** What both markets have in store. */
+/** The projects that both markets offer. */
 export class Catalogue {
   readonly projects: StockedProject[] = []
 

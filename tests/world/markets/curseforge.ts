@@ -3,17 +3,17 @@ import type { World } from '../World.ts'
 import type { Catalogue, ProjectKind, Relation, StockedProject, StockedVersion } from './catalogue.ts'
 import { createRouter, found, need, Refusal } from './Router.ts'
 
-/** The key that CurseForge accepts. Those it gives out look like this: quoting them wrongly loses pieces. */
+/** The API key that the stand-in accepts. Like real keys, it contains "$", and is damaged if a script expands variables in it. */
 export const CURSEFORGE_KEY = '$2a$10$shop/key'
 
 const GAME_ID = 432
 const CLASSES: Record<ProjectKind, number> = { mod: 6, resourcepack: 12, world: 17, modpack: 4471, shader: 6552 }
-/** How addresses name the classes. */
+/** Names of the classes in URLs. */
 const SLUGS: Record<ProjectKind, string> = { mod: 'mc-mods', resourcepack: 'texture-packs', world: 'worlds', modpack: 'modpacks', shader: 'shaders' }
 const LOADERS: Record<string, [type: number, name: string]> = { forge: [1, 'Forge'], fabric: [4, 'Fabric'], quilt: [5, 'Quilt'], neoforge: [6, 'NeoForge'] }
 const RELATIONS: Record<Relation, number> = { embedded: 1, optional: 2, required: 3, incompatible: 5 }
 
-/** CurseForge, as its documentation describes it. */
+/** Serves CurseForge's API as its documentation describes it. */
 export function serveCurseforge(world: World, catalogue: Catalogue) {
   const projects = () => catalogue.projects.filter(({ isWithheld }) => !isWithheld)
   const findProject = (id: string) => found(projects().find(({ curseforgeId }) => `${curseforgeId}` === id))

@@ -3,7 +3,7 @@ import type { World, WorldHandler } from '../World.ts'
 import type { ShopProject } from './catalogue.ts'
 import { MARKET_KEYS, serveMarkets } from './serveMarkets.ts'
 
-/** Both markets for the code of pages, without a launcher and a network in between. */
+/** Creates a `fetch` for the code of pages that calls both markets directly, without a launcher or network. */
 export function fetchFromMarkets(projects: ShopProject[]) {
   const hosts = new Map<string, WorldHandler>()
   const world = { on: (host: string, handler: WorldHandler) => hosts.set(host, handler), offer: (url: string) => ({ url, sha1: '', size: 1 }) }

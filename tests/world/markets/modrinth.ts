@@ -10,12 +10,12 @@ export const MODRINTH_CLIENT = { id: 'launcher-id', secret: 'launcher-secret' }
 const USER = { id: 'user0001', username: 'steve', name: null, avatar_url: null, bio: null }
 const MINUTE = 60_000
 
-/** Modrinth, as its documentation describes it. Tests may change how much it allows, and look at what its user has there. */
+/** Serves Modrinth's API as its documentation describes it. Tests can change the rate limit, and read the user's account. */
 export function serveModrinth(world: World, catalogue: Catalogue) {
   const account = {
-    /** The tokens that hold. */
+    /** Valid access tokens. */
     tokens: new Set<string>(),
-    /** The ids of projects. */
+    /** Ids of the projects that the user follows. */
     follows: new Set<string>(),
     collections: [] as { id: string; user: string; name: string; description?: string; projects: string[] }[],
   }
@@ -168,7 +168,7 @@ export function serveModrinth(world: World, catalogue: Catalogue) {
     return { ...answer, headers: { ...answer.headers, ...headers } }
   })
 
-  // The page on which the user agrees: it sends the browser back at once.
+  // The page on which the user grants access. It redirects back to the launcher at once.
   world.on('modrinth.com', ({ url: { pathname, searchParams } }) => {
     if (pathname !== '/auth/authorize') return undefined
     if (searchParams.get('client_id') !== MODRINTH_CLIENT.id || !searchParams.get('scope')) return json({ error: 'invalid_client' }, 400)

@@ -3,14 +3,14 @@ import { Catalogue, type ShopProject } from './catalogue.ts'
 import { CURSEFORGE_KEY, serveCurseforge } from './curseforge.ts'
 import { MODRINTH_CLIENT, serveModrinth } from './modrinth.ts'
 
-/** What the launcher's environment must hold to be known to both markets. */
+/** Environment variables with the launcher's keys for both markets. */
 export const MARKET_KEYS = {
   CURSEFORGE_API_KEY: CURSEFORGE_KEY,
   MODRINTH_CLIENT_ID: MODRINTH_CLIENT.id,
   MODRINTH_CLIENT_SECRET: MODRINTH_CLIENT.secret,
 }
 
-/** Both markets with the same projects. */
+/** Serves both markets with the same projects. */
 export function serveMarkets(world: World, projects: ShopProject[] = []) {
   const catalogue = new Catalogue(world).add(...projects)
   serveCurseforge(world, catalogue)

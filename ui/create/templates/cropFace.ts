@@ -1,10 +1,10 @@
-/** In pixels. */
+/** Width and height of the result, in pixels. */
 const SIZE = 64
 
-/** Skins are 8 heads wide. The face is the second picture of the second row, and what covers it is the sixth. */
+/** A skin is 8 heads wide. In its second row, the face is in column 1 and the layer above the face in column 5, counted from 0. */
 const [HEADS, FACE, HAT] = [8, 1, 5]
 
-/** The face of a skin as a picture of its own, which can be the icon of a game. */
+/** Returns the face of a skin as a data URL, for use as an icon. */
 export async function cropFace(skin: string): Promise<string> {
   const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: skin })
   await image.decode()

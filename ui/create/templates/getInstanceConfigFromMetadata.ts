@@ -10,7 +10,7 @@ import {
 import type { Resource } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 
-/** A stranger's manifest may lack anything. */
+/** Any field may be missing in a foreign manifest. */
 function tryRead(metadata: ResourceMetadata) {
   try {
     return readManifest(metadata)
@@ -27,7 +27,7 @@ function readManifest(metadata: ResourceMetadata): ModpackInstanceConfig | undef
   return mmc && getInstanceConfigFromMmcModpack(mmc)
 }
 
-/** What a downloaded file makes of an instance; nothing when it is no modpack. */
+/** Returns the properties of an instance for a downloaded modpack, or nothing if the file is not a modpack. */
 export function getInstanceConfigFromMetadata({
   hash,
   icons,

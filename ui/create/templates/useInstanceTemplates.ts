@@ -14,9 +14,9 @@ import { useService } from '../../shell/services/useService.ts'
 import { cropFace } from './cropFace.ts'
 import { getInstanceConfigFromMetadata } from './getInstanceConfigFromMetadata.ts'
 
-/** A game to make a new one after. */
+/** A modpack or a shared instance from which a new instance can be created. */
 export interface InstanceTemplate {
-  /** Tells templates apart: the path of the modpack file, the modpack and its version, or the connection to a friend. */
+  /** Unique id: the path of the modpack file, the ids of an FTB modpack and its version, or the id of the connection to a friend. */
   filePath: string
   name: string
   description?: string
@@ -25,7 +25,7 @@ export interface InstanceTemplate {
   type?: 'ftb' | 'peer'
 }
 
-/** Makes templates of the modpacks that the user has, and of the games that friends share. */
+/** Creates templates from the user's modpacks and from the instances that friends share. */
 export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
   const { t } = useI18n()
   const { openModpack } = useService(ModpackServiceKey)
@@ -40,7 +40,7 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
       try {
         return await waitModpackFiles(await openModpack(file.path))
       } catch (error) {
-        // The next click reads it again.
+        // The next click reads the file again.
         files = undefined
         throw error
       }
@@ -64,7 +64,7 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
     if (!sharing) return []
     const name = `${sharing.name || 'Instance'}@${userInfo.name}`
     const instance = shallowReactive({ ...sharing, name, icon: userInfo.avatar })
-    // Until then, and without it, there is the whole skin.
+    // The whole skin is the icon until the face has been cropped, or if that fails.
     if (userInfo.avatar)
       cropFace(userInfo.avatar).then(
         (face) => (instance.icon = face),
@@ -73,7 +73,7 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
     return [{ filePath: id, name, description: '', instance, loadFiles: async () => (await loadSharedManifest(id)).files, type: 'peer' }]
   }
 
-  /** Thousands of files need not be observed. */
+  /** Vue does not need to observe thousands of files. */
   const getTemplates = (files: Resource[], peers: PeerConnection[], ftbVersions: CachedFTBModpackVersion[]) =>
     markRaw([...files.flatMap(fromFile), ...peers.flatMap(fromPeer), ...ftbVersions.map(fromFTB)])
   return { getTemplates }

@@ -1,25 +1,25 @@
 export interface VersionMenuItem {
-  /** The version. */
+  /** The version, such as "1.20.1". */
   name: string
-  /** What else there is to know of it. */
+  /** Additional text, such as "stable". */
   tag?: string
-  /** The name of a colour, see `useColorCode`. */
+  /** Name of a colour, see `useColorCode`. */
   tagColor?: string
 }
 
-/** A list of versions, and how it is doing. */
+/** Content and state of a list of versions. */
 export interface VersionMenuProps {
   items: VersionMenuItem[]
-  /** The list is being fetched. */
+  /** Whether the list is being loaded. */
   refreshing?: boolean
   error?: unknown
   disabled?: boolean
-  /** Whether no version can be chosen, too; `clearText` says what that means. */
+  /** Whether the user may also choose no version. `clearText` describes that choice. */
   isClearable?: boolean
   clearText?: string
-  /** Says why there is no version. */
+  /** Text for an empty list. */
   emptyText?: string
-  /** Whether the user can ask for more versions than are listed at first; `snapshotTooltip` says for which. */
+  /** Whether there is a button that shows more versions. `snapshotTooltip` describes it. */
   hasSnapshot?: boolean
   snapshot?: boolean
   snapshotTooltip?: string

@@ -16,26 +16,26 @@ import type { LoaderName } from '../useRuntimeSelection.ts'
 import { useLoaderList } from './useLoaderList.ts'
 import type { VersionMenuItem } from './VersionMenuItem.ts'
 
-/** The versions of a mod loader that there are for a version of the game. */
+/** Versions of a mod loader for one version of the game. */
 interface LoaderVersions {
   items: Readonly<Ref<VersionMenuItem[]>>
   error: Readonly<Ref<unknown>>
   refreshing: Readonly<Ref<boolean>>
   refresh(): void
-  /** Whether unfinished versions are listed; absent where nobody can choose that. */
+  /** Whether unstable versions are listed. Missing if the user cannot choose that. */
   snapshot?: Ref<boolean>
 }
 
 interface LoaderPicker {
   title: string
-  /** Its name among the pictures and the home pages. */
+  /** Name of the loader in `BuiltinImages` and `HOME_PAGES`. */
   name: 'forge' | 'neoForged' | 'fabric' | 'quilt' | 'optifine' | 'labyMod'
-  /** The group of its texts. */
+  /** Group of the loader's translations. */
   texts: string
   useVersions(minecraft: () => string): LoaderVersions
 }
 
-/** In the order in which players choose from them. */
+/** In the order of the rows in the dialog. */
 export const LOADER_PICKERS: Record<LoaderName, LoaderPicker> = {
   neoForged: { title: 'NeoForge', name: 'neoForged', texts: 'neoForgedVersion', useVersions: useNeoForgedList },
   forge: { title: 'Forge', name: 'forge', texts: 'forgeVersion', useVersions: useForgeList },
@@ -45,7 +45,7 @@ export const LOADER_PICKERS: Record<LoaderName, LoaderPicker> = {
   },
   quiltLoader: {
     ...{ title: 'Quilt', name: 'quilt', texts: 'quiltVersion' },
-    // It does not say which of its versions are finished.
+    // Quilt's list does not tell which versions are stable.
     useVersions: (minecraft) => ({ ...useLoaderList(useQuiltGameVersions, useQuiltLoaderVersions, minecraft), snapshot: undefined }),
   },
   optifine: { title: 'Optifine', name: 'optifine', texts: 'optifineVersion', useVersions: useOptifineList },
@@ -87,7 +87,7 @@ function useOptifineList(minecraft: () => string) {
   )
 }
 
-/** There is only ever one version of it. */
+/** LabyMod offers only its newest version. */
 function useLabyModList(minecraft: () => string) {
   return useList(useLabyModManifest, ({ minecraftVersions, labyModVersion }) =>
     minecraftVersions.some(({ tag }) => tag === minecraft()) ? [{ name: labyModVersion }] : [],

@@ -4,12 +4,12 @@ import type { LoaderVersion } from '../../instance/versionLists/versionLists.ts'
 import { useCachedFetch, type CachedFetch } from '../../shell/cache/fetchCache.ts'
 import type { VersionMenuItem } from './VersionMenuItem.ts'
 
-/** The versions of a loader of which each serves every version of the game that the loader knows. */
+/** Lists the versions of a mod loader of which each works with every supported version of the game. */
 export function useLoaderList(gameVersions: CachedFetch<string[]>, loaderVersions: CachedFetch<LoaderVersion[]>, minecraft: MaybeRefOrGetter<string>) {
   const { t } = useI18n()
   const games = useCachedFetch(gameVersions)
   const loaders = useCachedFetch(loaderVersions)
-  /** Only the newest version is ever called stable, so the others are listed as well, at first. */
+  /** Only the newest version is marked as stable, so the others are listed by default. */
   const snapshot = ref(true)
 
   const items = computed((): VersionMenuItem[] => {
@@ -24,7 +24,7 @@ export function useLoaderList(gameVersions: CachedFetch<string[]>, loaderVersion
   return {
     items,
     snapshot,
-    // Without the list of games nobody knows whether there is a loader for this one.
+    // Without the list of supported games, it is unknown whether the loader supports this one.
     error: computed(() => loaders.error.value ?? games.error.value),
     refreshing: computed(() => loaders.isValidating.value || games.isValidating.value),
     refresh: () => void Promise.all([games.mutate(), loaders.mutate()]),

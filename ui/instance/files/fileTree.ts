@@ -2,29 +2,29 @@ import type { StyleValue } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { compareNames } from '../../shell/util/compareNames.ts'
 
-/** A file or folder of an instance, as a tree shows it. */
+/** A file or folder in the tree. */
 export interface FileNode {
-  /** The last part of the path. */
+  /** Last part of the path. */
   name: string
-  /** Relative to the instance folder, with "/" between folders. */
+  /** Path relative to the instance folder, with "/" as separator. */
   path: string
-  /** In bytes; 0 when nobody knows it. */
+  /** Size in bytes. 0 if it is unknown. */
   size: number
-  /** Of a folder; a file has none. */
+  /** Content of a folder. Missing for a file. */
   children?: FileNode[]
   data?: unknown
-  /** The address of its picture. */
+  /** URL of the icon. */
   avatar?: string
-  /** How its name is written. */
+  /** CSS for the name. */
   style?: StyleValue
   modrinth?: boolean
   curseforge?: boolean
 }
 
-/** A node that is to be seen. */
+/** A visible row of the tree. */
 export interface FileRow {
   data: FileNode
-  /** How many folders it lies in. */
+  /** Number of parent folders. */
   depth: number
 }
 
@@ -38,7 +38,7 @@ export const createFileNode = ({ path, size, modrinth, curseforge }: InstanceFil
 
 export const sortByPath = (files: FileNode[]) => files.toSorted((one, other) => compareNames(one.path, other.path))
 
-/** Puts files into their folders, in the order in which they are given. */
+/** Puts files into their folders. Their order stays the same. */
 export function buildFileTree(files: FileNode[]): FileNode[] {
   const root: FileNode[] = []
   const folders = new Map([['', root]])
@@ -61,18 +61,18 @@ function splitPath(path: string): [folder: string, name: string] {
   return [path.slice(0, Math.max(end, 0)), path.slice(end + 1)]
 }
 
-/** The rows of the tree from top to bottom. What lies in a closed folder has none. */
+/** Returns the rows of the tree from top to bottom, without the content of closed folders. */
 export const listRows = (nodes: FileNode[], isOpen: (path: string) => boolean, depth = 0): FileRow[] =>
   nodes.flatMap((data) => [{ data, depth }, ...(data.children && isOpen(data.path) ? listRows(data.children, isOpen, depth + 1) : [])])
 
 const listFiles = ({ children, ...node }: FileNode): FileNode[] => (children ? children.flatMap(listFiles) : [node])
 
-/** The folders of which every file is selected. */
+/** Returns the folders in which all files are selected. */
 export function listSelectedFolders(nodes: FileNode[], selected: ReadonlySet<string>): Set<string> {
   const folders = new Set<string>()
   const isSelected = ({ path, children }: FileNode): boolean => {
     if (!children) return selected.has(path)
-    // Each folder is looked at, also after one that is not selected.
+    // Every folder has to be checked, so `every` must not stop the search.
     const isWhole = children.map(isSelected).every(Boolean)
     if (isWhole) folders.add(path)
     return isWhole
@@ -81,7 +81,7 @@ export function listSelectedFolders(nodes: FileNode[], selected: ReadonlySet<str
   return folders
 }
 
-/** The folders that hold a selected file at any depth. */
+/** Returns the folders that contain a selected file, at any depth. */
 export function listFoldersOf(selected: string[]): Set<string> {
   const folders = new Set<string>()
   for (const path of selected) {
@@ -90,7 +90,7 @@ export function listFoldersOf(selected: string[]): Set<string> {
   return folders
 }
 
-/** Selects a file, or all files of a folder; or none of them, when all were selected. */
+/** Selects a file, or all files of a folder. If all of them are selected already, deselects them. */
 export function toggleFiles(node: FileNode, selected: string[]): string[] {
   const paths = listFiles(node).map(({ path }) => path)
   const before = new Set(selected)

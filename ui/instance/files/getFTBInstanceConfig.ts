@@ -5,7 +5,7 @@ import { guessCurseforgeFileUrl } from '#shared/market/marketFiles'
 import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 
-/** What a version of an FTB modpack makes of an instance, and the files that belong to it. */
+/** Returns the properties and the files of an instance for a version of an FTB modpack. */
 export function getFTBInstanceConfig(version: CachedFTBModpackVersion, javas: readonly JavaRecord[]): [ModpackInstanceConfig, InstanceFile[]] {
   const getTarget = (name: string) => version.targets.find((target) => target.name === name)?.version ?? ''
   const config: ModpackInstanceConfig = {
@@ -30,7 +30,7 @@ export function getFTBInstanceConfig(version: CachedFTBModpackVersion, javas: re
 }
 
 function getFile({ path, name, sha1, size, url, curseforge }: CachedFTBModpackVersion['files'][number]): InstanceFile {
-  // Of what comes from CurseForge, FTB tells the name and the digest: enough to find and check it there.
+  // For a file from CurseForge, FTB has no URL, but its name and id, from which the URL can be derived.
   const downloads = url ? [url].filter(isHttpUrl) : curseforge ? guessCurseforgeFileUrl(curseforge.file, name) : undefined
   return {
     path: path.replace('./', '') + name.replace(/^\//, ''),
@@ -41,7 +41,7 @@ function getFile({ path, name, sha1, size, url, curseforge }: CachedFTBModpackVe
   }
 }
 
-/** "1.8.0_312" is version 8 with patch 312, "17.0.8" is version 17 with patch 8. */
+/** The major version of "1.8.0_312" is 8 and its patch 312. Those of "17.0.8" are 17 and 8. */
 function parseVersion(text: string): { major: number; patch: number } | undefined {
   const match = /(\d+)\.(\d+)\.(\d+)(?:_(\d+))?/.exec(text)
   if (!match) return undefined
@@ -51,7 +51,7 @@ function parseVersion(text: string): { major: number; patch: number } | undefine
 
 function findNearestJava(target: string, javas: readonly JavaRecord[]): JavaRecord | undefined {
   const wanted = parseVersion(target)
-  // One of 32 bits has no memory for a modpack.
+  // A 32-bit Java cannot use enough memory for a modpack.
   const fitting = javas.filter(({ majorVersion, arch }) => majorVersion === wanted?.major && arch !== 'x86')
   if (!wanted?.patch) return fitting[0]
   const getDistance = ({ version }: JavaRecord) => Math.abs((parseVersion(version)?.patch || Infinity) - wanted.patch)

@@ -3,17 +3,17 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
 
 /**
- * Files of which the user chooses some. Only what they decide about a file is remembered, as others may still come.
- * @param isFit whether a file is chosen unless they decide about it
- * @param getOthers those that need not be loaded
+ * Selection of files. Stores only the user's own decisions, as more files may be added later.
+ * @param isFit whether a file is selected by default
+ * @param getOthers files that do not have to be loaded
  */
 export function useFileSelection(isFit: (file: InstanceFile) => boolean, getOthers: () => InstanceFile[] = () => []) {
   const loaded = shallowRef<InstanceFile[]>([])
   const files = computed(() => [...loaded.value, ...getOthers()])
-  /** Whether a file is chosen, by its path. */
+  /** The user's decisions: whether a file is selected, by its path. */
   const decisions = shallowRef<ReadonlyMap<string, boolean>>(new Map())
   const selectedFiles = computed(() => files.value.filter((file) => decisions.value.get(file.path) ?? isFit(file)))
-  /** The paths of the chosen files. */
+  /** Paths of the selected files. */
   const selected = computed({
     get: () => selectedFiles.value.map(({ path }) => path),
     set(paths) {
@@ -37,7 +37,7 @@ export function useFileSelection(isFit: (file: InstanceFile) => boolean, getOthe
     select('fit')
     latest = listing
     const found = await listing
-    // The dialog may be about another instance by now.
+    // The dialog may show another instance by now.
     if (latest === listing) loaded.value = found
   })
 

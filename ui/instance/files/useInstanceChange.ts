@@ -18,7 +18,7 @@ export interface PreparedChange {
   updates: InstanceFileUpdate[]
 }
 
-/** Finds out what a change of an instance comes to, and makes it as far as the user wants. */
+/** Prepares a change of an instance's files, and applies as much of it as the user wants. */
 export function useInstanceChange() {
   const { instances } = injection(kInstances)
   const { all: javas } = injection(kJavaContext)
@@ -43,14 +43,14 @@ export function useInstanceChange() {
   }
   const preview = async (installation: Installation): Promise<PreparedChange> => ({ installation, updates: await previewInstanceFiles(installation) })
 
-  /** A modpack names all loaders that it needs: those that it leaves out go. */
+  /** A modpack names all loaders that it needs. All others are removed. */
   function toEdit(path: string, versions: Partial<RuntimeVersions>, modpackVersion?: string): ModpackEdit {
     const present = instances.value.find((instance) => instance.path === path)?.runtime.minecraft ?? ''
     const { minecraft, forge = '', fabricLoader = '', quiltLoader = '', neoForged = '' } = versions
     return { modpackVersion, runtime: { minecraft: minecraft || present, forge, fabricLoader, quiltLoader, neoForged } }
   }
 
-  /** @param wanted the paths of the files that may change */
+  /** @param wanted paths of the files that may be changed */
   async function apply({ installation, updates }: PreparedChange, wanted: ReadonlySet<string>) {
     if (installation.kind === 'market') {
       const isWanted = matchPaths([...wanted])

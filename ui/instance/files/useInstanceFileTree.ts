@@ -3,10 +3,10 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { kInstanceMods } from '../mods/useInstanceMods.ts'
 import { buildFileTree, createFileNode, sortByPath, type FileNode } from './fileTree.ts'
 
-/** The files and folders at the top. */
+/** Files and folders at the top level. */
 export const kInstanceFileNodes: InjectionKey<Ref<FileNode[]>> = Symbol('InstanceFileNode')
 
-/** Makes nodes of files. The mods of the selected instance have their icons. */
+/** Creates nodes for files. Mods of the selected instance have their icons. */
 export function useInstanceFileNodes(files: Ref<InstanceFile[]>) {
   const mods = inject(kInstanceMods, undefined)
   return computed(() =>
@@ -17,7 +17,7 @@ export function useInstanceFileNodes(files: Ref<InstanceFile[]>) {
   )
 }
 
-/** Gives the tree below the calling component its files. */
+/** Provides the files for the tree below the calling component. */
 export function useInstanceFileTree(files: Ref<FileNode[]>) {
   const leaves = computed(() => sortByPath(files.value))
   const nodes = computed(() => buildFileTree(leaves.value))

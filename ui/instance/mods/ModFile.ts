@@ -22,7 +22,7 @@ export interface ModDependency {
   /** Requirement such as ">=0.14 <0.15", or a list of which one has to be met. */
   semanticVersion?: string | string[]
   optional?: boolean
-  /** Whether the mod does not work together with the other one, in place of needing it. */
+  /** Whether the mod is incompatible with the other one, and does not need it. */
   isUnwanted?: boolean
 }
 

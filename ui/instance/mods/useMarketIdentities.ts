@@ -50,7 +50,7 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
   }
   /**
    * Makes sure that both markets have been asked about each mod.
-   * @returns whether it is certain for each mod if a market knows it. This is not certain if a market has not answered
+   * @returns false if a mod that no market has recognised may still be known to one that has not answered
    */
   async function identify() {
     for (const hash of unanswered) asked.delete(hash)

@@ -1,6 +1,6 @@
 import type { StoreCategory } from '../StoreItem.ts'
 
-/** A way to narrow or sort what the store shows. */
+/** Filters or sort orders of the search in the store. */
 export interface ExploreCategoryGroup {
   id: 'sortBy' | 'gameVersions' | 'modloaders' | 'modrinthCategories' | 'curseforgeCategories'
   text: string

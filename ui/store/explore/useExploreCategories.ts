@@ -9,10 +9,10 @@ import type { ExploreCategoryGroup } from './ExploreCategoryGroup.ts'
 
 const capitalize = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 
-/** Adds what is missing, and takes out what is there. */
+/** Removes the item if the list contains it, or else adds it. */
 const toggle = (list: string[], item: string) => (list.includes(item) ? list.filter((each) => each !== item) : [...list, item])
 
-/** The ways to narrow and sort what the store shows, and which of them are chosen. */
+/** The filters and sort orders of the search, and the selected ones. */
 export function useExploreCategories(filters: StoreFilters, { translateModrinth, translateCurseforge }: StoreTexts) {
   const { t } = useI18n()
   const sorts = useModrinthSortOptions()

@@ -12,7 +12,7 @@ import { useService } from '../../shell/services/useService.ts'
 import { getFTBIcon } from '../StoreItem.ts'
 import { useNewGame } from './useNewGame.ts'
 
-/** A version with what only the modpack itself says. */
+/** Adds data of the modpack to one of its versions. */
 export const toCachedVersion = (version: FTBVersionManifest, modpack: FTBModpackManifest): CachedFTBModpackVersion => ({
   ...version,
   iconUrl: getFTBIcon(modpack),
@@ -20,7 +20,7 @@ export const toCachedVersion = (version: FTBVersionManifest, modpack: FTBModpack
   authors: modpack.authors,
 })
 
-/** Makes a game of a modpack of FTB, which names every file itself. */
+/** Creates an instance from a modpack of FTB, whose manifest lists every file. */
 export function useFTBModpackInstall() {
   const { createInstance } = useService(InstanceServiceKey)
   const { installInstanceFiles } = useService(InstanceInstallServiceKey)

@@ -23,12 +23,12 @@ const toUpstream = (request: StoreModpackRequest): InstanceUpstream =>
     ? { type: 'curseforge-modpack', modId: request.modId, fileId: request.fileId }
     : { type: 'modrinth-modpack', projectId: request.projectId, versionId: request.versionId }
 
-/** Makes and updates games of modpacks of Modrinth and CurseForge. */
+/** Creates and updates instances from modpacks of Modrinth and CurseForge. */
 export function useInstallModpackFromMarket() {
   const { importModpack, installModapckFromMarket } = useService(ModpackServiceKey)
   const enter = useNewGame()
 
-  /** The files and the game itself are installed once there is an instance. */
+  /** Creates the instance. Its files and the game are installed afterwards. */
   const install = (request: StoreModpackRequest) => keepWindowFor(makeGame(request))
   async function makeGame(request: StoreModpackRequest) {
     const [file] = await installModapckFromMarket(toMarketRequest(request))
@@ -36,7 +36,7 @@ export function useInstallModpackFromMarket() {
     await enter(instancePath, runtime, version)
   }
 
-  /** Fetches another version for a game that is there. */
+  /** Downloads another version of the modpack for an existing instance. */
   async function fetchUpdate(request: StoreModpackRequest, instancePath: string): Promise<InstanceChange> {
     const [modpack] = await installModapckFromMarket(toMarketRequest(request))
     return { type: 'upstream', instancePath, modpack: modpack!, upstream: toUpstream(request) }

@@ -11,8 +11,8 @@ import { useService } from '../../shell/services/useService.ts'
 import { keepWindowFor } from '../../shell/tasks/keepWindowFor.ts'
 
 /**
- * Brings the user to a game that has just been made, and installs the version that it runs on meanwhile. Who has left the page
- * of its modpack, or opened a dialog, is at something else by now, perhaps with another game.
+ * Selects a new instance, opens the home page, and installs the version that the instance needs. If the user has left the page of the
+ * modpack or opened a dialog meanwhile, the selection and the page stay as they are.
  */
 export function useNewGame() {
   const router = useRouter()
@@ -25,14 +25,14 @@ export function useNewGame() {
   let isAway = false
   onScopeDispose(() => (isAway = true))
 
-  /** @param version the id of an installed version that fits, if there is one */
+  /** @param version id of a suitable installed version, if there is one */
   return async function enter(path: string, runtime: RuntimeVersions, version = '') {
     if (!isAway && !isOccupied.value) {
       selectedInstance.value = path
       await router.push('/')
     }
     const install = getInstanceLock(path).runExclusive(async () => {
-      // A version whose files are damaged is installed anew.
+      // A version with damaged files is installed again.
       const resolved = version ? await resolveLocalVersion(version).catch(() => undefined) : undefined
       await handleInstallInstruction(await getInstallInstruction(path, runtime, version, resolved, javas.value))
     })

@@ -1,13 +1,13 @@
 import type { StoreCategory } from '../StoreItem.ts'
 import type { StoreGame } from './useGameChoice.ts'
 
-/** A modpack on its page, whichever market has it. */
+/** A modpack of any market, as its page shows it. */
 export interface StoreProjectView {
   id: string
   title: string
   iconUrl: string
   description: string
-  /** The modpack's page at its market. */
+  /** URL of the modpack's page at its market. */
   url: string
   categories: StoreCategory[]
   downloads: number
@@ -16,7 +16,7 @@ export interface StoreProjectView {
   updateDate: string | number
   links: { url: string; name: string }[]
   info: { icon?: string; name: string; value: string }[]
-  /** Written elsewhere: only `ForeignText` may show it. Absent until it arrives. */
+  /** Foreign HTML, which only `ForeignText` may show. Undefined while it is loading. */
   htmlDescription: string | undefined
   gallery: { url: string; rawUrl?: string; description: string }[]
 }
@@ -29,20 +29,20 @@ export interface StoreProjectVersion {
   loaders: string[]
 }
 
-/** A game that was made of a modpack. */
+/** An instance that was made from a modpack. */
 export interface StoreProjectGame extends StoreGame {
-  /** The id of the version that it has. */
+  /** Id of the modpack's version that the instance has. */
   version: string
-  /** Whether the user has come to give this game another version. */
+  /** Whether the user has come to change the version of this instance. */
   isWanted: boolean
 }
 
-/** A game that can be brought to a version. `text` says whether that is a newer one. */
+/** An instance that can be changed to a version. `text` says whether that is an update or a downgrade. */
 export interface StoreGameUpdate extends StoreGame {
   text: string
 }
 
-/** What a version needs, or is made of. */
+/** A project that a version requires or contains. */
 export interface StoreDependency {
   title: string
   description: string
@@ -52,7 +52,7 @@ export interface StoreDependency {
 
 export interface StoreVersionDetail {
   version: StoreProjectVersion
-  /** Written elsewhere, as HTML. */
+  /** Foreign HTML, which only `ForeignText` may show. */
   changelog: string
   dependencies: StoreDependency[]
 }

@@ -3,8 +3,8 @@ import type { StoreProjectVersion } from './StoreProjectView.ts'
 const TYPES = ['release', 'beta', 'alpha']
 
 /**
- * The one version that most will want of each kind, and the others. A kind is what runs on the same versions of the game
- * with the same loaders.
+ * Separates the one version of each kind that most users want from the others. Versions of one kind support the same versions of the game
+ * and the same loaders.
  */
 export function pickVersions(versions: StoreProjectVersion[]): { featured: StoreProjectVersion[]; others: StoreProjectVersion[] } {
   const kinds = new Map<string, StoreProjectVersion[]>()

@@ -1,12 +1,12 @@
 import { useContextMenu } from '../../shell/menus/useContextMenu.ts'
 
-/** A game that something can be done to. */
+/** An instance that the user can choose. */
 export interface StoreGame {
   path: string
   name: string
 }
 
-/** Does something to a game. Where there are several, the user chooses one of them in a menu at the button. */
+/** Returns a function that runs an action for an instance. If there are several instances, the user first chooses one in a menu at the button. */
 export function useGameChoice<Game extends StoreGame>(describe: (game: Game) => string = ({ name }) => name) {
   const { open } = useContextMenu()
 

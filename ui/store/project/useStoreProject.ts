@@ -17,10 +17,10 @@ import { useOneAtATime } from '../../shell/util/useOneAtATime.ts'
 import type { StoreGameUpdate, StoreProjectGame, StoreProjectVersion } from './StoreProjectView.ts'
 
 /**
- * What the pages of all markets do alike with a modpack and the games that were made of it.
- * @param versions the newest first
- * @param getVersion the version that a game was made of; nothing when it is from elsewhere
- * @param isDownload whether an operation fetches its file
+ * Common part of the markets' modpack pages: installs the modpack, and updates the instances that were made from it.
+ * @param versions versions of the modpack, newest first
+ * @param getVersion returns the version from which an instance was made, or nothing if it does not come from this modpack
+ * @param isDownload whether a task downloads the file of this modpack
  */
 export function useStoreProject(
   versions: Ref<Pick<StoreProjectVersion, 'id'>[] | undefined>,
@@ -31,7 +31,7 @@ export function useStoreProject(
   const route = useRoute()
   const router = useRouter()
   const { instances, selectedInstance } = injection(kInstances)
-  /** The game that the user has come for, or all that were made of the modpack. */
+  /** The instance that the user has come to upgrade, or else all instances of the modpack. */
   const games = computed((): StoreProjectGame[] => {
     const all = instances.value.flatMap(({ path, name, upstream }) => {
       const version = upstream && getVersion(upstream)
@@ -57,7 +57,7 @@ export function useStoreProject(
     await router.push('/')
   }
 
-  /** The games that can be brought to a version. One that has it can only if it is on its way to another: whoever cannot finish that can go back. */
+  /** Returns the instances that can be changed to a version. One that already has it is included only if an update to another is unfinished. */
   function getUpdates({ id }: StoreProjectVersion): StoreGameUpdate[] {
     const findPosition = (wanted: string) => versions.value?.findIndex((version) => version.id === wanted) ?? -1
     return games.value.flatMap(({ path, name, version: current }) => {
@@ -73,7 +73,7 @@ export function useStoreProject(
   onScopeDispose(() => (isAway = true))
 
   const { isOccupied } = injection(kShowingDialog)
-  /** Brings a game to another version, once the user has seen what that changes. Who does something else by now chooses when. */
+  /** Shows what another version would change in an instance, and then installs it. If the user is busy by then, a notification offers that. */
   const update = (name: string, fetchVersion: () => Promise<InstanceChange>) =>
     install(name, async () => {
       const change = await fetchVersion()

@@ -3,7 +3,7 @@ package standin;
 import java.io.InputStream;
 import java.util.Scanner;
 
-/** What the game says it is. Mod loaders put their own name into the game. */
+/** Reads the game's brand. Mod loaders replace it with their own name. */
 class Brand {
   static String read() {
     InputStream name = Brand.class.getResourceAsStream("brand.txt");

@@ -16,15 +16,15 @@ import java.util.concurrent.locks.LockSupport;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
-/** What the game does with worlds of the local network: it tells of its own, and finds those of others. */
+/** Opens worlds to the local network and joins those of others, with the game's own protocol. */
 class LanWorld {
   static final String GROUP = "224.0.2.60";
   static final int PORT = 4445;
   static final Pattern ANNOUNCEMENT = Pattern.compile("\\[MOTD\\](.*)\\[/MOTD\\]\\[AD\\](\\d+)\\[/AD\\]");
 
   /**
-   * Answers each line with the same line, for as long as the game runs.
-   * @param name empty for a server, which tells nobody of itself
+   * Opens a server that sends back the first line of each connection.
+   * @param name name of the world on the local network; empty for a server, which is not announced
    */
   static void host(int port, String name) throws IOException {
     ServerSocket server = open(port);
@@ -41,7 +41,7 @@ class LanWorld {
     if (!name.isEmpty()) announce(server.getLocalPort(), name);
   }
 
-  /** Waits while somebody else has the port. */
+  /** Opens the port. Waits if another program uses it. */
   static ServerSocket open(int port) throws IOException {
     while (true) {
       try {
@@ -66,7 +66,7 @@ class LanWorld {
     }).start();
   }
 
-  /** Plays in the first world of this name that is found, but for one at the port: it is this machine's own. */
+  /** Joins the first world with this name. Ignores the one at `ownPort`, which is this machine's own. */
   static void join(String name, String ownPort) throws IOException {
     try (MulticastSocket socket = new MulticastSocket(PORT)) {
       socket.joinGroup(InetAddress.getByName(GROUP));

@@ -7,9 +7,9 @@ import java.nio.file.Paths;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
-/** Writes what players say, as the game did up to 1.18: it looks up what stands between "${" and "}", unless it is told not to. */
+/** Logs chat messages like versions up to 1.18: unless Log4j is configured otherwise, it evaluates text between "${" and "}". */
 class OldLog {
-  /** @param isFirst whether the game is older than 1.12, and only knows how to leave out a line */
+  /** @param isFirst whether the game is older than 1.12, whose Log4j can only drop whole lines */
   static void write(String speech, boolean isFirst) throws IOException {
     String file = System.getProperty("log4j.configurationFile");
     String configuration = file == null ? "" : new String(Files.readAllBytes(Paths.get(file)), StandardCharsets.UTF_8);

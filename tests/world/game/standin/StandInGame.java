@@ -9,9 +9,9 @@ import java.util.Scanner;
 import java.util.TreeMap;
 
 /**
- * Takes the place of the game in tests. First it prints one line that tells how it was started. Then it does what the
- * arguments "--act ..." ask for, in their order, and ends. A server gets no arguments from its player, but Java does: there,
- * "-Dacts=..." asks for the same, with a "|" between two.
+ * Replaces the game in tests. First prints a line that describes how it was started. Then performs the actions in the arguments "--act
+ * ...", in their order, and exits. Servers get their actions from the system property "acts", separated by "|", as users can only set
+ * Java's arguments for them.
  */
 public class StandInGame {
   public static void main(String[] arguments) throws Exception {
@@ -29,45 +29,45 @@ public class StandInGame {
     String name = act.split(":", 2)[0];
     String value = act.contains(":") ? act.split(":", 2)[1] : "";
     switch (name) {
-      case "ready": // as the game does when its window is there
+      case "ready": // prints the line that the game writes when its window is open
         System.out.println("[12:00:00] [Render thread/INFO]: Reloading ResourceManager: vanilla");
         break;
-      case "crash": // as the game does when it cannot go on
+      case "crash": // writes a crash report like the game
         crash(value);
         break;
-      case "print": // a text in the encoding that Java was told to use; written as in an address, as Windows' Java loses letters of its arguments
+      case "print": // prints a text in Java's output encoding; percent-encoded, as Java on Windows loses some characters of its arguments
         System.out.println(URLDecoder.decode(value, "UTF-8"));
         break;
-      case "chat": // what another player says
+      case "chat": // logs a chat message of another player
         OldLog.write(value, false);
         break;
-      case "old-chat": // the same before 1.12
+      case "old-chat": // logs a chat message like versions before 1.12
         OldLog.write(value, true);
         break;
-      case "fail": // the same on the error output
+      case "fail": // prints a text to stderr
         System.err.println(value);
         break;
-      case "flood": // many lines
+      case "flood": // prints the given number of lines
         for (int i = 1; i <= Integer.parseInt(value); i++) System.out.println("[12:00:00] [main/INFO]: Line " + i);
         break;
-      case "start": // another program that keeps the output open
+      case "start": // starts another program that keeps the output open
         new ProcessBuilder(value.split(" ")).inheritIO().start();
         break;
-      case "touch": // a file in the working folder
+      case "touch": // creates a file in the working folder
         new File(value).createNewFile();
         break;
-      case "wait": // milliseconds
+      case "wait": // waits for the given time, in ms
         Thread.sleep(Long.parseLong(value));
         break;
-      case "serve": // until the input asks to stop
+      case "serve": // waits for "/stop" on stdin
         Scanner input = new Scanner(System.in);
         while (!input.nextLine().equals("/stop")) {}
         System.out.println("Stopping the server");
         break;
-      case "host": // a world at the port, with 0 at any; the local network is told of it by the name behind
+      case "host": // "PORT NAME" opens a world, with 0 for any free port; without a name it is not announced on the local network
         LanWorld.host(Integer.parseInt(value.split(" ")[0]), value.contains(" ") ? value.split(" ")[1] : "");
         break;
-      case "join": // a world of the local network by its name, but not the one at the port behind it
+      case "join": // "NAME PORT" joins a world of the local network, except the one at this port
         LanWorld.join(value.split(" ")[0], value.split(" ")[1]);
         break;
       case "hang":
@@ -113,7 +113,7 @@ public class StandInGame {
     }
   }
 
-  /** Only ASCII, so that it reads the same in every encoding. */
+  /** Escapes all characters outside of ASCII, so that the output does not depend on the encoding. */
   static String quote(String text) {
     StringBuilder quoted = new StringBuilder("\"");
     for (char character : text.toCharArray()) {

@@ -11,7 +11,7 @@ export type Compatibility = boolean | 'maybe'
 export interface DependencyCheck {
   modId: string
   optional?: boolean
-  /** Whether the other mod is installed although the mod does not work together with it. */
+  /** Whether the other mod is incompatible, but installed. */
   isUnwanted?: boolean
   compatible: Compatibility
   requirements: string | string[]

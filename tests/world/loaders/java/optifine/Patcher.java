@@ -5,7 +5,7 @@ import java.nio.file.Files;
 import java.nio.file.Paths;
 import standin.tools.Step;
 
-/** Makes OptiFine's library out of the game's jar and its own. Here, both must be there, and it is a copy of the second. */
+/** Creates OptiFine's library from the game's jar and OptiFine's own. This stand-in only checks the first and copies the second. */
 public final class Patcher {
   public static void main(String[] arguments) throws Exception {
     Step.begin("optifine");

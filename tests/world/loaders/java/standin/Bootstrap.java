@@ -9,7 +9,7 @@ import java.util.List;
 import java.util.Scanner;
 import java.util.zip.ZipFile;
 
-/** Starts the game that the installer has made. It finds its jar by the versions in the arguments, not by the class path. */
+/** Starts the patched game. Like the real loader, finds the game's jar by the versions in the arguments, not on the class path. */
 public final class Bootstrap {
   public static void main(String[] arguments) throws Exception {
     List<String> words = Arrays.asList(arguments);

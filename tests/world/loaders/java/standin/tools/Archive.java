@@ -15,11 +15,11 @@ import java.util.zip.ZipEntry;
 import java.util.zip.ZipFile;
 import java.util.zip.ZipOutputStream;
 
-/** Reads and writes jars, the same bytes each time. There are several editions of this library. */
+/** Reads and writes jars. Equal content gives equal bytes. There are two editions of this library. */
 final class Archive {
-  /** Fails when the edition that was found is that of another program. */
+  /** Fails if another program's edition of this library was loaded. */
   static void expect(String edition) {
-    // Where libraries look for their parts, too.
+    // Many libraries load their resources with the context class loader.
     InputStream found = Thread.currentThread().getContextClassLoader().getResourceAsStream("standin/tools/edition.txt");
     String name = new Scanner(found, "UTF-8").nextLine();
     if (!name.equals(edition)) throw new IllegalStateException("Found edition " + name + " of the library, not " + edition);
@@ -60,7 +60,7 @@ final class Archive {
     return output.toByteArray();
   }
 
-  /** The value after an option. */
+  /** Returns the value after an option. */
   static String find(String[] arguments, String option) {
     for (int i = 0; i + 1 < arguments.length; i++) if (arguments[i].equals(option)) return arguments[i + 1];
     throw new IllegalArgumentException("There is no " + option);

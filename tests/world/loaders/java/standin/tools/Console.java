@@ -5,7 +5,7 @@ import java.nio.file.Path;
 import java.nio.file.Paths;
 import java.util.Map;
 
-/** The small tasks: files that leave the installer, and the names in the game's code. */
+/** Performs small tasks: extracts files from the installer, and creates the mappings. */
 public final class Console {
   public static void main(String[] arguments) throws Exception {
     String task = Archive.find(arguments, "--task");

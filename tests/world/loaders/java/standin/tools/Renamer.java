@@ -4,7 +4,7 @@ import java.io.File;
 import java.io.FileOutputStream;
 import java.util.Map;
 
-/** Gives the game's classes their names, at least in a note. The note has the time, so that no two jars are the same. */
+/** Simulates the renaming of the game's classes by adding a file. The file contains the time, so that each jar is different. */
 public final class Renamer {
   public static void main(String[] arguments) throws Exception {
     Archive.expect("1.0");
@@ -12,7 +12,7 @@ public final class Renamer {
     Map<String, byte[]> game = Archive.read(Archive.find(arguments, "--input"));
     game.put("standin/renamed.txt", String.valueOf(System.nanoTime()).getBytes("UTF-8"));
     String output = Archive.find(arguments, "--output");
-    // Whoever ends the program here leaves half a jar.
+    // Writes an incomplete jar first, which remains if the program is killed here.
     try (FileOutputStream half = new FileOutputStream(output)) {
       half.write(game.values().iterator().next());
     }

@@ -6,8 +6,8 @@ import java.nio.file.Paths;
 import java.nio.file.StandardOpenOption;
 
 /**
- * Tests follow the steps of an installer in a folder that the environment names, and change them by files in it: a step
- * waits while there is "hold-<step>", fails when there is "fail-<step>", and ends early but well with "skip-<step>".
+ * Lets tests observe and control an installer's steps through files in the folder `STANDIN_STEPS`. A step waits while the file
+ * "hold-STEP" exists, fails if "fail-STEP" exists, and exits early without an error if "skip-STEP" exists.
  */
 public final class Step {
   public static void begin(String name) throws Exception {

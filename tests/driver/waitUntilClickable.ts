@@ -1,14 +1,14 @@
 import { ElementHandle, Locator } from 'puppeteer-core'
 import { LONGEST_STEP } from '../support/longestWait.ts'
 
-/** How long something may keep clicks away from what is to be clicked. */
+/** Timeout for an element that is covered or disabled, in ms. */
 const TIMEOUT = LONGEST_STEP / 2
 
 const { clickablePoint: findPoint, isIntersectingViewport } = ElementHandle.prototype
 const { click } = Locator.prototype
 
-// The page may replace an element between the moment when a locator finds it and the click. The library then waits for ever
-// until the old one is in view or enabled. So it is told that both are true, fails to click, and looks for the new one.
+// The page may replace an element after Puppeteer found it. Puppeteer would then wait forever until the old element is visible or
+// enabled. These overrides make the click on the old element fail instead, so that Puppeteer searches again.
 ElementHandle.prototype.isIntersectingViewport = async function (this: ElementHandle<Element>, options) {
   return (await this.evaluate((element) => !element.isConnected)) || isIntersectingViewport.call(this, options)
 }
@@ -16,8 +16,8 @@ Locator.prototype.click = function (options) {
   return click.call(this.setWaitForEnabled(false), options)
 }
 
-// While a dialog opens, its buttons stand still already, but clicks still go through them to the shade behind it.
-// A user waits until a button can be pressed; so does every click and every movement of the mouse to an element.
+// While a dialog opens, clicks on its buttons still reach the overlay behind it. So every click waits until the element itself would
+// receive it.
 ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, offset) {
   const end = performance.now() + TIMEOUT
   for (;;) {
@@ -26,22 +26,22 @@ ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, of
     if (!obstacle) return point
     if (performance.now() < end) continue
     const message = `What is to be clicked cannot be: ${obstacle}`
-    // A locator tries again, and forgets why.
+    // Logged too, as the locator repeats the click and drops this error.
     console.error(message)
     throw new Error(message)
   }
 }
 
-/** Tells what is in the way when, after a moment, clicks at this point still don't reach the element. */
+/** Waits briefly until a click at this point would reach the element. Otherwise, returns a description of what prevents it. */
 async function waitUntilReached(element: Node, x: number, y: number): Promise<string | undefined> {
-  // A select shows its choice on top of its input. The whole field takes the click.
+  // A select shows its value above its input, so a click anywhere on the field counts.
   const taker = (element instanceof Element && element.closest('.v-field')) || element
   const isDisabled = () => element instanceof Element && element.matches(':disabled')
   let found: Element | null = null
   for (let tries = 0; tries < 10; tries++) {
     found = document.elementFromPoint(x, y)
     if (found && taker.contains(found) && !isDisabled()) return undefined
-    // Covered windows paint no frames that one could wait for.
+    // Not `requestAnimationFrame`, as covered windows may paint no frames.
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
   if (isDisabled()) return 'it is disabled'
