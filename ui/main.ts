@@ -13,7 +13,7 @@ import { reportFailures } from './shell/notifications/pageFailure.ts'
 import MainWindow from './window/MainWindow.vue'
 import { createMainRouter } from './window/routes.ts'
 
-// The page of the main window.
+// Entry point of the main window.
 
 hideBrokenPictures()
 preventContentDrag()
@@ -25,5 +25,5 @@ reportFailures(app)
 app.component('TextComponent', TextComponent)
 const router = createMainRouter()
 app.use(uiKit).use(pageMessages).use(router)
-// The window shows all of itself at once, and not its frame first.
+// Wait for the first page and its language, so that the window does not show an empty frame first.
 void Promise.allSettled([router.isReady(), showFirstLanguage()]).then(() => app.mount('#app'))

@@ -8,32 +8,32 @@ import { idleLoaderRemover, otherScripts, quickSigns, unusedStyles } from './bui
 import { commonHead, firstFonts, firstTexts } from './build/pageHead.ts'
 import { plainTexts } from './build/plainTexts.ts'
 
-/** One entry for each window: every HTML file of this folder. */
+/** Every HTML file in this folder is the page of one window. */
 const pages = readdirSync(import.meta.dirname).filter((name) => name.endsWith('.html'))
 
 export default defineConfig({
-  // Pages are answered below changing addresses, so they find their parts relative to themselves.
+  // The address of the pages changes, so their files need relative URLs.
   base: './',
   plugins: [
     commonHead,
     firstTexts,
     firstFonts,
-    // Nothing here is written in the older way, for which each part of a page would have to be prepared.
+    // No component uses Vue's Options API. Without it, components are created faster.
     vue({ features: { optionsAPI: false }, template: { transformAssetUrls } }),
-    // Takes only those parts of the kit that templates name.
+    // Imports only the Vuetify components that templates use.
     vuetify(),
     idleLoaderRemover,
     unusedStyles,
     otherScripts,
     quickSigns,
-    // Some texts hold markup; where they are shown as markup, their arguments are escaped.
+    // Some texts contain HTML. Their placeholders are escaped where they are shown as HTML.
     messages({ include: resolve(import.meta.dirname, '../locales/*.yaml'), strictMessage: false }),
     plainTexts,
   ],
   build: {
     target: 'chrome120',
     modulePreload: { polyfill: false },
-    // The kit alone is larger than what is usual on the web. These pages come from the disk.
+    // Limit in kB. Vuetify alone exceeds the default, which is meant for the web. These pages are loaded from the disk.
     chunkSizeWarningLimit: 1000,
     rolldownOptions: { input: pages.map((name) => join(import.meta.dirname, name)) },
   },

@@ -3,7 +3,7 @@ const MESSAGES: Record<string, string> = {
   InvalidHTML: 'The url is not targeting an valid html! Maybe manifest in html is missing!',
 }
 
-/** Says why no launcher page could be installed from an address. */
+/** Explains why an app could not be installed from a URL. */
 export function describeInstallError(error: unknown): string | undefined {
   if (!error) return undefined
   const { message = '' } = error as Partial<Error>

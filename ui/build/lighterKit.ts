@@ -1,7 +1,7 @@
 import { normalizePath, type CSSOptions } from 'vite'
 import { mustFind } from './mustFind.ts'
 
-// What the kit and the fonts bring along that makes every page slower, and that no page needs.
+// Build plugins that remove parts of Vuetify and of the fonts. They slow down every page, and no page needs them.
 
 type StylePlugin = Extract<Extract<CSSOptions['postcss'], object>['plugins'], unknown[]>[number]
 
@@ -12,8 +12,8 @@ const isUtility = isFrom('vuetify/lib/styles/utilities.css')
 const isColour = isFrom('vuetify/lib/styles/colors.css')
 
 /**
- * The kit has its small classes once more for each width of a window, and its colours in nine shades, which is most of all
- * styles. Pages have their own rules for that, and the first one would wait until these are read.
+ * Removes Vuetify's utility classes for different window widths, and the shades of its colours. These are most of all styles, and
+ * the first page would have to wait for them.
  */
 export const unusedStyles = mustFind('remove-unused-styles', ['widths', 'shades'], (found) =>
   changeStyles({
@@ -34,8 +34,8 @@ export const unusedStyles = mustFind('remove-unused-styles', ['widths', 'shades'
 )
 
 /**
- * Takes the letters of other scripts out of the family of the Latin ones, into one that is named after it. For each file of a
- * family that is not there yet, browsers look for a stand-in among the system's fonts, once more for each size of text.
+ * Moves the fonts of other scripts from the family of the Latin ones to a family of their own. While a file of a family is
+ * missing, browsers search the system's fonts for a substitute, again for each text size.
  */
 export const otherScripts = mustFind('separate-other-scripts', ['other scripts'], (found) =>
   changeStyles({
@@ -54,7 +54,7 @@ export const otherScripts = mustFind('separate-other-scripts', ['other scripts']
   }),
 )
 
-/** Of the two files with the same signs, takes the one that browsers unpack in half the time. */
+/** Uses the WOFF file of the icon font in place of WOFF2, as browsers unpack it in half the time. */
 export const quickSigns = mustFind('take-quick-signs', ['slow file'], (found) =>
   changeStyles({
     postcssPlugin: 'take-quick-signs',
@@ -70,8 +70,8 @@ export const quickSigns = mustFind('take-quick-signs', ['slow file'], (found) =>
 )
 
 /**
- * The kit puts a progress bar into every field and card, which is a good part of their work. Here it is only in those that
- * load something.
+ * Vuetify renders a progress bar in every field and card, which takes much of their time. This change renders it only while
+ * something is loading.
  */
 export const idleLoaderRemover = mustFind('remove-idle-loaders', ['progress bar'], (found) => ({
   transform: {

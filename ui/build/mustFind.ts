@@ -1,9 +1,9 @@
 import type { Plugin } from 'vite'
 
 /**
- * A plugin that fails the build unless it has met each thing that it is there for. A package may rename a file or change
- * its code, and the pages would only be slower or look wrong, without a word.
- * @param create gets the function by which the plugin tells what it has met
+ * Creates a plugin that fails the build if it has not found everything that it changes. Otherwise, after an update of a package,
+ * pages would be slower or look wrong without any warning.
+ * @param create receives a function that the plugin calls for each thing it has found
  */
 export function mustFind<const Thing extends string>(
   name: string,

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { normalizePath, type Plugin } from 'vite'
 import { mustFind } from './mustFind.ts'
 
-/** Begins the head of every window with what all of them have in it. */
+/** Inserts `kit/head.html` at the beginning of every window's head. */
 export const commonHead: Plugin = {
   name: 'common-head',
   transformIndexHtml: {
@@ -17,8 +17,8 @@ export const commonHead: Plugin = {
 }
 
 /**
- * Asks for the texts of the player's language at the very beginning. The window waits for them, and the page's own code would
- * ask only when all of it is there.
+ * Loads the texts in the user's language at the very beginning. The window waits for them, and the page's own code would request
+ * them only after it has been loaded completely.
  */
 export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
   transformIndexHtml: {
@@ -40,8 +40,8 @@ export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
 }))
 
 /**
- * The letters and signs that every page shows at once. A page would ask for them only when it is laid out, with others in
- * their place, and then be laid out anew. They come after the code, for which the page has to wait.
+ * Preloads the fonts for text and icons. Otherwise, the browser would request them only during the first layout, and then repeat
+ * that. They come after the code, for which the page has to wait.
  */
 export const firstFonts = mustFind('first-fonts', ['letters', 'signs'], (found) => ({
   transformIndexHtml: {

@@ -2,8 +2,8 @@ import { hasSyntax } from '../messages/plainText.ts'
 import { mustFind } from './mustFind.ts'
 
 /**
- * Texts arrive prepared for being filled in, as half a dozen objects each. Most have nothing to fill in: as plain text they are
- * a third as long, and the first page is there sooner.
+ * The i18n plugin compiles each text to several objects. This turns those without placeholders, which are most, into plain
+ * strings. These are a third as long, so the first page appears sooner.
  */
 export const plainTexts = mustFind('plain-texts', ['plain texts'], (found) => ({
   enforce: 'post',
@@ -18,7 +18,7 @@ export const plainTexts = mustFind('plain-texts', ['plain texts'], (found) => ({
   },
 }))
 
-/** A prepared text has its kind in `t` and its content in `b`, where `s` is the whole text if nothing is to be filled in. */
+/** In a compiled text, `t` is its type and `b` its content. `b.s` is the whole text if there are no placeholders. */
 function simplify(entry: any): unknown {
   if (entry?.t !== 0 || !entry.b) return Object.fromEntries(Object.entries(entry).map(([name, value]) => [name, simplify(value)]))
   const text = entry.b.s

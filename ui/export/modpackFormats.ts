@@ -3,16 +3,16 @@ import { isOff } from '#shared/instances/switchedMods'
 import { isAllowInModrinthModpack } from '#shared/modpacks/modrinthHosts'
 import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 
-/** In which formats a modpack is written. Without any, it is a plain archive. */
+/** Formats in which a modpack is written. Without any, the export is a plain archive. */
 interface ModpackFormats {
   emitModrinth: boolean
-  /** Only name hosts from which Modrinth lets modpacks download. */
+  /** Whether only URLs of hosts are allowed from which Modrinth lets modpacks download. */
   emitModrinthStrict: boolean
   emitCurseforge: boolean
   emitMcbbs: boolean
 }
 
-/** Whether the modpack only names the file, so that its players download it. All else is carried. */
+/** Whether the modpack only refers to a file, so that players download it. All other files are included in the modpack. */
 export function isReferenced({ downloads = [], curseforge }: InstanceFile, formats: ModpackFormats): boolean {
   if (formats.emitCurseforge || formats.emitMcbbs) return !!curseforge
   return formats.emitModrinth && downloads.some((address) => isAllowInModrinthModpack(address, formats.emitModrinthStrict))
@@ -20,12 +20,12 @@ export function isReferenced({ downloads = [], curseforge }: InstanceFile, forma
 
 const EXPORTED = [...SETTINGS_FOLDERS, 'mods', 'resourcepacks', 'shaderpacks', 'options.txt', 'optionsof.txt', 'servers.dat']
 
-/** What belongs to the game itself, and not to the one who has played it. */
+/** Whether a file is selected by default: mods, packs and settings are, but not the player's own files, such as worlds. */
 export const isUsuallyExported = (file: InstanceFile) => !isOff(file) && EXPORTED.some((name) => file.path.startsWith(name))
 
-/** The version after this one, such as "1.2.4" after "1.2.3". */
+/** Returns the next version, such as "1.2.4" after "1.2.3". */
 export function getNextVersion(version: string): string {
-  // What stands behind "+" tells of the build, such as the game's version, and does not count.
+  // The part after "+" describes the build, such as the game's version. It does not count.
   const [, start, patch, prerelease] = /^(\d+\.\d+\.)(\d+)(-[^+]+)?(\+.+)?$/.exec(version.trim()) ?? []
   if (!start) return '0.0.1'
   return start + (Number(patch) + (prerelease ? 0 : 1))

@@ -1,8 +1,8 @@
 import { readText } from '#shared/network/readJson'
 
-/** Tells the makers of the launcher what its users think. */
+/** Sends messages of users to the developers of the launcher. */
 export class FeedbackClient {
-  /** @param baseUrl where they have their service for it */
+  /** @param baseUrl URL of the service that receives the messages */
   constructor(private readonly baseUrl: string) {}
 
   async sendFeeedBack(body: { from: string; message: string }): Promise<void> {

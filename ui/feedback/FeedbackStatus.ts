@@ -1,2 +1,2 @@
-/** How the message went that the user wrote to the makers. The misspelt name is the one that was always used. */
+/** Result of a message to the developers. The misspelt name "succes" is kept, as it has always been used. */
 export type FeedbackStatus = 'idle' | 'succes' | 'error'

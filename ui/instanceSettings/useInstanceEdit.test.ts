@@ -12,7 +12,7 @@ afterEach(() => void vi.useRealTimers())
 
 const createInstance = (changes: Partial<Instance>) => ({ ...createTemplate(), path: '/a', name: 'A', ...changes })
 
-/** The settings page of an instance whose record changes as the main process would change it. */
+/** Opens the settings of an instance. `edit` changes its record as the main process would. */
 function open(record: Partial<Instance> = {}) {
   const instance = shallowRef<Instance>(createInstance(record))
   const edit = vi.fn(async ({ instancePath, ...changes }: EditInstanceOptions) => {
@@ -70,7 +70,7 @@ test('a launch waits for what is not saved, and does not begin when that fails',
   model.env.value = { A: '1' }
   await expect(launch()).rejects.toThrow('full')
 
-  // What is changed while a save is under way goes with the next one.
+  // A change during a save is saved with the next one.
   const saved = launch()
   model.javaPath.value = '/java'
   await saved

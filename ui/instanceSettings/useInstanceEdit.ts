@@ -13,10 +13,10 @@ import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 type InstanceEdit = ReturnType<typeof useInstanceEdit>
 export const kInstanceEdit: InjectionKey<InstanceEdit> = Symbol('InstanceEdit')
 
-/** How long to wait for the next change before all are saved, in milliseconds. */
+/** Time without another change after which all changes are saved, in ms. */
 const DELAY = 2000
 
-/** What is only saved when the user says so. */
+/** Fields that are saved only when the user clicks "Save". */
 interface InstanceForm {
   name: string
   icon: string
@@ -24,30 +24,27 @@ interface InstanceForm {
   runtime: RuntimeVersions
 }
 
-/** What is saved by itself. A member that is there without a value makes the instance follow the global setting again. */
+/** Settings that are saved automatically. A field with the value undefined makes the instance follow the global setting again. */
 type LaunchChanges = InstanceLaunchSettings & Pick<InstanceData, 'java'>
 
-/**
- * The settings of the selected instance. Name, icon and versions wait in `data` for `save`. All others show a change at
- * once and save it by themselves.
- */
+/** The settings of the selected instance. Name, icon and versions in `data` are only saved by `save`. All others are saved automatically. */
 export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditInstanceOptions) => Promise<void>, instances: Readonly<Ref<readonly Instance[]>>) {
   const globals = useGlobalSettings()
 
   const data = reactive(getForm(instance.value))
   const load = () => void Object.assign(data, getForm(instance.value))
 
-  /** Takes over what is stored now, but for that which is no longer as it was `before`: the user is at it. */
+  /** Loads the stored values, except for fields that the user has changed since `before`. */
   function refresh(before: InstanceForm) {
     const stored = getForm(instance.value)
     if (data.name === before.name) data.name = stored.name
     if (data.icon === before.icon) data.icon = stored.icon
-    // Each of the versions was chosen to fit the others.
+    // Versions are only replaced together, as each was chosen to fit the others.
     const isUntouched = data.version === before.version && isEqual(data.runtime, before.runtime)
     if (isUntouched) Object.assign(data, { version: stored.version, runtime: stored.runtime })
   }
 
-  // A record changes for many reasons, such as the end of a game.
+  // The record also changes for other reasons, such as the end of a game. The user's changes are then kept.
   watch(instance, (now, before) => (now.path === before.path ? refresh(getForm(before)) : load()), { flush: 'sync' })
 
   async function save() {
@@ -56,20 +53,20 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
     refresh(sent)
   }
 
-  /** By the path of the instance, because the user may have gone on to the next one. */
+  /** Unsaved settings by the path of their instance, as the user may already have selected another one. */
   const pending = shallowReactive(new Map<string, LaunchChanges>())
   const settings = computed<LaunchChanges>(() => ({ ...instance.value, ...pending.get(instance.value.path) }))
 
   async function flush() {
     for (const [instancePath, changes] of pending) {
       await edit({ ...changes, instancePath })
-      // What has been changed meanwhile waits for its own turn.
+      // Changes that were made during this save are saved next time.
       if (pending.get(instancePath) === changes) pending.delete(instancePath)
     }
   }
   const flushSoon = useDebounceFn(flush, DELAY)
   injection(kLaunchButton).usePreclickListener(flush)
-  // What is chosen from a menu, such as to duplicate the game, is done to what is saved.
+  // Save before a context menu opens, as its actions use the saved settings, such as when they duplicate the instance.
   useEventListener(['pagehide', 'contextmenu'], flush, { capture: true })
   onScopeDispose(flush)
 
@@ -79,7 +76,7 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
     void flushSoon()
   }
 
-  /** @param resets what else goes when the instance follows the global setting again */
+  /** @param resets settings that are reset together with this one */
   function inherit<Name extends keyof InstanceLaunchSettings, Global extends keyof GlobalLaunchSettings>(
     name: Name,
     global: Global,
@@ -96,14 +93,14 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
 
   return {
     data,
-    /** Whether there is something to `save`. */
+    /** Whether `data` contains unsaved changes. */
     isModified: computed(() => !isEqual(getForm(data), getForm(instance.value))),
-    /** Whether the game would start with other versions once that is saved. */
+    /** Whether these changes would launch the game with other versions. */
     hasOtherVersions: computed(() => {
       const { version, runtime } = getForm(instance.value)
       return data.version !== version || !isEqual(data.runtime, runtime)
     }),
-    /** The message that says why the instance cannot get the name that was typed. The one that it has is never refused. */
+    /** Key of the text that explains why the typed name is not possible. The instance's current name is never refused. */
     nameProblem: computed(() => {
       const { name, path } = instance.value
       const others = instances.value.filter((each) => each.path !== path)
@@ -115,11 +112,11 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
           )
     }),
     save,
-    /** Drops what is not saved. */
+    /** Discards unsaved changes in `data`. */
     load,
 
     assignMemory: inherit('assignMemory', 'globalAssignMemory', { resets: { minMemory: undefined, maxMemory: undefined } }),
-    // An amount counts only where the user assigns the memory.
+    // An amount only has an effect if the memory is assigned manually.
     minMemory: inherit('minMemory', 'globalMinMemory', { implies: { assignMemory: true } }),
     maxMemory: inherit('maxMemory', 'globalMaxMemory', { implies: { assignMemory: true } }),
     vmOptions: inherit('vmOptions', 'globalVmOptions'),
@@ -133,9 +130,9 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
     disableElyByAuthlib: inherit('disableElybyAuthlib', 'globalDisableElyByAuthlib'),
     resolution: inherit('resolution', 'globalResolution'),
 
-    /** The Java that the user chose; empty for an automatic choice. */
+    /** Path of the chosen Java runtime. Empty for an automatic choice. */
     javaPath: computed({ get: () => settings.value.java ?? '', set: (java) => change({ java }) }),
-    /** The variables of the instance alone. Its game gets them together with the global ones. */
+    /** Environment variables of this instance. Its game also gets the global ones. */
     env: computed({ get: () => settings.value.env ?? {}, set: (env) => change({ env }) }),
     globalEnv: globals.globalEnv,
   }
@@ -151,5 +148,5 @@ function getForm({ name, icon, version, runtime }: InstanceForm): InstanceForm {
   }
 }
 
-// Both come from `getForm`, so their members stand in the same order.
+// Both objects come from `getForm`, so their fields have the same order.
 const isEqual = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)

@@ -9,18 +9,18 @@ interface NewsItem {
   category?: string
   date: string
   description: string
-  /** The address of a picture. */
+  /** URL of a picture. */
   image?: string
-  /** The whole article. */
+  /** URL of the whole article. */
   link?: string
 }
 
-/** What the game's makers write for all their games. */
+/** News file of the game's publisher, with the news about all its games. */
 interface NewsFeed {
   version: number
   entries: {
     title: string
-    /** Names the game. */
+    /** Name of the game. */
     category: string
     tag?: string
     date: string
@@ -30,7 +30,7 @@ interface NewsFeed {
   }[]
 }
 
-/** What the game's makers tell, the newest first. */
+/** News about the game, newest first. */
 export const gameNews: CachedFetch<NewsItem[]> = {
   key: '/news',
   async fetcher(signal) {
@@ -40,7 +40,7 @@ export const gameNews: CachedFetch<NewsItem[]> = {
 }
 
 export function readNews({ version, entries }: NewsFeed): NewsItem[] {
-  // Nobody knows how to read another one.
+  // Another version of the format may have other fields.
   if (version !== 1) return []
   return entries
     .filter(({ category }) => category === 'Minecraft: Java Edition')

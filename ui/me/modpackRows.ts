@@ -3,13 +3,13 @@ import type { Resource } from '#shared/resources/Resource'
 import { getFileSize } from '../kit/getFileSize.ts'
 import type { InstanceSource } from '../shell/dialogs/DialogParameters.ts'
 
-/** A modpack that the user has. */
+/** Row in the table of modpacks. */
 export interface ModpackRow {
   id: string
   name: string
   version: string
   author: string
-  /** In bytes; nothing for one that is not a file. */
+  /** Size of the file, in bytes. Undefined for a modpack that is no file. */
   size?: number
   sizeText: string
   icon?: string

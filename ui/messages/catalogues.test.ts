@@ -5,7 +5,7 @@ import { parse } from 'yaml'
 
 const FOLDER = new URL('../../locales/', import.meta.url)
 
-/** All texts of a language by their whole keys. */
+/** Returns all texts of a language by their complete keys. */
 function readTexts(file: string): Map<string, string> {
   const list = (group: object, prefix: string): [string, string][] =>
     Object.entries(group).flatMap(([name, entry]) => (typeof entry === 'object' ? list(entry, `${prefix}${name}.`) : [[prefix + name, String(entry)]]))
@@ -14,11 +14,11 @@ function readTexts(file: string): Map<string, string> {
 
 interface Form {
   cases: number
-  /** Arguments and links, sorted. */
+  /** Names of placeholders and of linked texts, sorted. */
   names: string[]
 }
 
-/** What of a text the pages rely on. */
+/** Returns everything in a text that the pages depend on. */
 function getForm(text: string): Form {
   const errors: unknown[] = []
   const { body } = createParser({ onError: (error) => errors.push(error) }).parse(text)
@@ -30,7 +30,7 @@ function getForm(text: string): Form {
   return { cases: cases.length, names: [...new Set<string>(names)].sort() }
 }
 
-/** Where a language needs another form than English. `cases` may be any of those named. */
+/** Allowed difference from the English text. `cases` lists the allowed numbers of plural forms. */
 type Exception = Partial<{ cases: number[]; names: string[] }>
 const one: Exception = { cases: [1] }
 const times = ['ago.day', 'ago.hour', 'ago.minute', 'ago.second', 'duration.day', 'duration.hour', 'duration.minute', 'duration.second']
@@ -63,7 +63,7 @@ const languages = readdirSync(FOLDER)
   .map((file) => file.replace('.yaml', ''))
   .filter((name) => name !== 'en')
 
-// A test needs at least one language to look at.
+// English is included, as there must be at least one test.
 test.each(['en', ...languages])('the texts of "%s" fit the pages', (language) => {
   const texts = readTexts(`${language}.yaml`)
   expect([...texts.keys()].filter((key) => !english.has(key))).toEqual([])

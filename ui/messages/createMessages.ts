@@ -2,13 +2,12 @@ import { createI18n, type DefaultLocaleMessageSchema } from 'vue-i18n'
 import { closestLanguage } from '#shared/util/closestLanguage'
 import { hasSyntax } from './plainText.ts'
 
-/** The texts of one language: groups of texts, each text under its own name. */
+/** Texts of one language, in groups by name. */
 export type Catalogue = DefaultLocaleMessageSchema
 
 /**
- * Looks texts up in the chosen language, then in English.
- *
- * @param loaders load the texts of each other language
+ * Finds texts in the selected language, or else in English.
+ * @param loaders load the texts of the other languages
  */
 export function createMessages(english: Catalogue, loaders: Record<string, () => Promise<Catalogue>>) {
   const languages = ['en', ...Object.keys(loaders)]
@@ -25,7 +24,7 @@ export function createMessages(english: Catalogue, loaders: Record<string, () =>
   const texts = messages.global
   let latest: string
 
-  /** Shows a language, or the closest that there is, once its texts are loaded. Of two quick choices the last one stays. */
+  /** Loads and shows a language, or the closest one that exists. After two quick calls, the last one applies. */
   async function showLanguage(wanted: string) {
     latest = wanted
     const language = closestLanguage(wanted, languages) ?? 'en'
@@ -35,20 +34,20 @@ export function createMessages(english: Catalogue, loaders: Record<string, () =>
   return { messages, languages, showLanguage }
 }
 
-/** The library's own look-up fails at names with blanks and slashes, which categories of mods have. */
+/** Replaces the library's own lookup, which fails for names with spaces and slashes, such as those of mod categories. */
 function findText(catalogue: unknown, key: string) {
   let entry: any = catalogue
   for (const name of key.split('.')) {
     if (typeof entry !== 'object' || entry === null || !Object.hasOwn(entry, name)) return null
     entry = entry[name]
   }
-  // A plain text comes as a function, or the library would first read it through for what is to be filled in.
+  // As a function, a text without placeholders is not parsed by the library.
   return typeof entry === 'string' && !hasSyntax(entry) ? () => entry : entry
 }
 
 /**
- * Which case of a plural to show: of two, one or many; of more, none, one or many. Every language is written for this
- * rule, and it takes fractions, such as 1.5 hours. Without a count the library passes -1, which means one thing.
+ * Returns the index of the plural form. Two forms mean one and many; more mean none, one and many. All languages are translated
+ * for this rule, which also accepts fractions, such as 1.5 hours. Without a count, the library passes -1, which means one.
  */
 function chooseCase(count: number, cases: number): number {
   const isOne = Math.abs(count) === 1

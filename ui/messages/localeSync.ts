@@ -4,13 +4,12 @@ import { keepLanguage } from './firstLanguage.ts'
 import { translateKit } from './translateKit.ts'
 import { pageMessages, showLanguage } from './pageMessages.ts'
 
-/** The component kit has texts of its own in a few languages. */
+/** Vuetify's names for the languages in which it has texts of its own. */
 const KIT_LANGUAGES: Record<string, string> = { 'zh-CN': 'zhHans', ru: 'ru' }
 
 /**
- * Keeps a window in the language of the settings. Call it once in each window.
- *
- * @param getLocale reads the language from the settings, or nothing while they load
+ * Keeps a window in the language of the settings. To be called once in each window.
+ * @param getLocale returns the language in the settings, or undefined until they have been loaded
  */
 export function useLocaleSync(getLocale: () => string | undefined) {
   watch(
@@ -18,7 +17,7 @@ export function useLocaleSync(getLocale: () => string | undefined) {
     async (locale, previous) => {
       if (!locale) return
       console.log(`Locale changed ${previous ?? ''} -> ${locale}`)
-      // The window stays in its language if the other one cannot be loaded.
+      // If the texts cannot be loaded, the window keeps its language.
       await showLanguage(locale).catch((error) => console.error(`Cannot load the texts of "${locale}".`, error))
     },
     { immediate: true },
@@ -30,7 +29,7 @@ export function useLocaleSync(getLocale: () => string | undefined) {
       uiKit.locale.current.value = kitLanguage
       translateKit(kitLanguage)
       keepLanguage(language)
-      document.documentElement.lang = language // Chinese and Japanese write the same character differently.
+      document.documentElement.lang = language // Selects the glyphs, as Chinese and Japanese write some characters differently.
     },
     { immediate: true },
   )

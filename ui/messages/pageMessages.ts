@@ -3,7 +3,7 @@ import { type Catalogue, createMessages } from './createMessages.ts'
 
 declare global {
   interface Window {
-    /** The texts of the language that the window had the last time, which its page asks for (`build/pageHead.ts`). */
+    /** Texts in the window's last language, which the page requests before its code has been loaded (`build/pageHead.ts`). */
     firstTexts?: { language: string; module: Promise<{ default: Catalogue }> }
   }
 }
@@ -16,7 +16,7 @@ const loaders = Object.fromEntries(
   }),
 )
 
-/** Only once, so that texts that could not be loaded are asked for again. */
+/** Returns the texts that the page has requested at its start. Only once, so that a failed request is repeated. */
 function takeFirstTexts(language: string): Promise<Catalogue> | undefined {
   const first = window.firstTexts
   if (first?.language !== language) return undefined
@@ -24,5 +24,5 @@ function takeFirstTexts(language: string): Promise<Catalogue> | undefined {
   return first.module.then((module) => module.default)
 }
 
-/** The texts of all windows: English from the start, every other language once somebody reads it. */
+/** Texts of all windows. Languages other than English are loaded when they are selected. */
 export const { messages: pageMessages, languages, showLanguage } = createMessages(english, loaders)

@@ -1,2 +1,2 @@
-/** Whether a text has something in it that is to be filled in or chosen. */
+/** Whether a text contains placeholders, links to other texts, or plural forms. */
 export const hasSyntax = (text: string) => /[{}@|]/.test(text)

@@ -2,12 +2,12 @@ import type { en } from 'vuetify/locale'
 import { uiKit } from '../kit/uiKit.ts'
 import { pageMessages } from './pageMessages.ts'
 
-/** Where the kit puts its own arguments. */
+/** Vuetify's own placeholders, inserted for those of the translations. Vuetify fills them in. */
 const ARGUMENTS = { field: '{0}', number: '{0}', count: '{1}' }
 
 /**
- * Names those of the kit's own controls that the pages have, such as the cross in a field, in the language of the window.
- * Players hear these names.
+ * Translates the labels of those Vuetify controls that the pages use, such as the button to clear a field. Screen readers read
+ * these labels aloud.
  */
 export function translateKit(kitLanguage: string) {
   const { t } = pageMessages.global

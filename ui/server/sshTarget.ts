@@ -1,20 +1,20 @@
 import type { ServerOutput } from '#shared/services/InstanceIOService'
 
-/** Another machine, as the user describes it. Its password is never stored. */
+/** Another machine and the account there, as the user enters them. The password is never stored. */
 export interface SSHTarget {
   /** May end with a port, such as "play.example.com:2022". */
   host: string
   remotePath: string
   username: string
-  /** Empty when a password is used. */
+  /** Path of the private key. Empty if a password is used. */
   privateKeyPath: string
 }
 
 export const EMPTY_TARGET: SSHTarget = { host: '', remotePath: '', username: '', privateKeyPath: '' }
 
-/** The target of an instance, as it is stored. */
+/** Stored target of an instance. */
 export interface SavedTarget extends SSHTarget {
-  /** Of the instance: tells it from an earlier one in the same folder, whose server must not be replaced. Old targets have none. */
+  /** Creation date of the instance. A new one with the same path must not replace the old one's server. Missing in old entries. */
   creationDate?: number
 }
 
@@ -26,7 +26,7 @@ export function readSavedTarget(saved: SavedTarget | undefined, instanceDate: nu
 const SSH_PORT = 22
 
 export function getSSHOutput({ host, remotePath, username, privateKeyPath }: SSHTarget, password: string): ServerOutput {
-  // An address such as "::1" is no name with a port.
+  // The colons in an address such as "::1" do not separate a port.
   const [, name = host, port] = /^([^:]+|\[.+\]):(\d+)$/.exec(host.trim()) ?? []
   return {
     type: 'ssh',

@@ -7,10 +7,10 @@ import { getModrinthLoaders } from '../market/loaders.ts'
 import { getModSide, type ModSide } from '../mods/getModSide.ts'
 import { useAnswer } from '../shell/util/useAnswer.ts'
 
-/** How long to wait for Modrinth to say it. */
+/** Timeout for the answer of Modrinth, in ms. */
 const PATIENCE = 10_000
 
-/** Who needs each mod. Modrinth knows it better than the mods themselves. */
+/** Whether clients, servers or both need each mod. Modrinth's data is better than that of the mods themselves. */
 export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>, isNeeded: Ref<boolean>) {
   const loader = computed(() => getModrinthLoaders(runtime.value)[0])
   const hashes = computed(() => (isNeeded.value && loader.value ? mods.value.map(({ hash }) => hash) : []))
@@ -24,12 +24,12 @@ export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>,
   )
   return {
     getSide: (mod: ModFile): ModSide => (loader.value ? answer.value?.get(mod.hash) || getModSide(mod, loader.value) : ''),
-    /** Completes when Modrinth has been heard, or takes too long. Many servers crash on mods that are for clients only. */
-    hearSides: () => until(isPending).toBe(false, { timeout: PATIENCE }),
+    /** Waits until Modrinth has answered, or until the timeout. Many servers crash with mods that are only for clients. */
+    waitForSides: () => until(isPending).toBe(false, { timeout: PATIENCE }),
   }
 }
 
-/** By the digests of the mods. */
+/** Returns the sides by the mods' SHA-1. */
 async function fetchSides(mods: ModFile[], signal: AbortSignal): Promise<Map<string, ModSide>> {
   const unknown = mods.filter(({ modrinth }) => !modrinth).map(({ hash }) => hash)
   const versions = unknown.length ? await modrinthClient.getProjectVersionsByHash(unknown, 'sha1', signal) : {}

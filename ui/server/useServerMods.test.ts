@@ -15,21 +15,21 @@ test('a server gets what has come to the game since, but nothing that the player
   expect(selected.value).toEqual(['blocks-1.jar', 'broken-1.jar', 'lens-1.jar', 'map-1.jar'])
 
   selected.value = ['blocks-1.jar', 'lens-1.jar', 'map-1.jar']
-  // The market answers late.
+  // Modrinth answers only after the user's choice.
   sides.value = { lens: 'CLIENT', map: 'CLIENT' }
   expect(selected.value).toEqual(['blocks-1.jar'])
   selected.value = ['blocks-1.jar', 'map-1.jar']
   mods.value = ['blocks', 'broken', 'lens', 'map', 'new'].map((id) => createMod(id, 2))
   expect(selected.value).toEqual(['blocks-2.jar', 'map-2.jar', 'new-2.jar'])
 
-  // Its folder gets other names.
+  // The folder of the instance is renamed.
   instance.value = { ...instance.value, path: '/fort' }
   expect(selected.value).toEqual(['blocks-2.jar', 'map-2.jar', 'new-2.jar'])
   selected.value = ['blocks-2.jar', 'map-2.jar']
   instance.value = { ...instance.value, path: '/keep' }
   expect(selected.value).toEqual(['blocks-2.jar', 'map-2.jar'])
 
-  // Another instance took the place of the first.
+  // A new instance has got the path of the first one.
   instance.value = { path: '/castle', creationDate: 2 } as Instance
   expect(selected.value).toEqual(['blocks-2.jar', 'broken-2.jar', 'new-2.jar'])
   select('none')

@@ -6,9 +6,9 @@ import type { ModSide } from '../mods/getModSide.ts'
 import { basename } from '../shell/util/basename.ts'
 
 /**
- * Which mods the server of an instance gets: all but those for clients only, whatever has come since its last start. It may
- * run the player's own world, out of which the blocks of a missing mod would go for good. Only what the player has decided
- * about a mod is remembered.
+ * Selects the mods for the server of an instance: all except those for clients only, including new ones. The server may run the
+ * player's own world, from which the blocks of a missing mod would be deleted permanently. Only the user's own decisions are
+ * stored.
  */
 export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, getSide: (mod: ModFile) => ModSide) {
   const stored = useServerModChoices()
@@ -19,11 +19,11 @@ export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, get
       stored.value = { ...stored.value, [path]: { creationDate, mods: Object.fromEntries(changed) } }
     },
   })
-  /** Of several files of one mod, the player decides about each. */
+  /** Id of the mod, or name of the file if there are several with that id: the user decides about each of them. */
   const getKey = ({ modId, path }: ModFile) => (mods.value.some((other) => other.modId === modId && other.path !== path) ? basename(path) : modId)
   const isSelected = (mod: ModFile) => choices.value.get(getKey(mod)) ?? choices.value.get(mod.modId) ?? getSide(mod) !== 'CLIENT'
 
-  /** Their paths. */
+  /** Paths of the selected mods. */
   const selected = computed({
     get: () => mods.value.filter(isSelected).map(({ path }) => path),
     set(paths) {

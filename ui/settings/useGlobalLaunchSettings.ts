@@ -3,12 +3,12 @@ import type { GlobalLaunchSettings } from '#shared/schemas/setting'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { LaunchSetting } from './launch/LaunchSetting.ts'
 
-/** How games start when their instance does not say otherwise, each ready for its control. A change is saved at once. */
+/** Global launch settings, each in the form that its control needs. A change is saved at once. */
 export function useGlobalLaunchSettings() {
   const { setGlobalSettings, ...stored } = useGlobalSettings()
   const names = Object.keys(stored) as (keyof GlobalLaunchSettings)[]
 
-  /** All are written together, so it must be known which ones are newer here. */
+  /** Changes that may be newer than the stored settings. Each save writes all settings, and would otherwise undo them. */
   const changes = shallowReactive<Partial<GlobalLaunchSettings>>({})
   function change(change: Partial<GlobalLaunchSettings>) {
     Object.assign(changes, change)

@@ -1,6 +1,6 @@
 import type { ThemeMedia } from '#shared/themes/ThemeFile'
 
-/** In older themes these are the colours of the launcher itself. Here they stand for "as the launcher looks". */
+/** The launcher's colours in older themes. A theme with one of these values uses the launcher's current colour. */
 export const DEFAULT_COLORS = {
   lightAppBarColor: '#e0e0e0FF',
   lightSideBarColor: '#FFFFFFFF',
@@ -25,34 +25,34 @@ export const DEFAULT_COLORS = {
 }
 
 export type ThemeColors = typeof DEFAULT_COLORS
-/** A colour without the mode in which it holds. */
+/** Name of a colour without "dark" or "light". */
 export type ColorName = keyof ThemeColors extends infer Key ? (Key extends `dark${infer Name}` ? Name : never) : never
 
-/** How the windows look and sound. */
+/** Look and sound of the windows. */
 export interface Theme {
-  /** Also the name of its file. */
+  /** Name of the theme and of its file. */
   name: string
-  /** Without it the windows are dark or light as the settings say. */
+  /** Whether the theme is dark. If undefined, the settings decide. */
   dark?: boolean
   colors: ThemeColors
   backgroundType: string
   backgroundImage?: ThemeMedia
   backgroundImageFit: string
-  /** Whether the background's colour lies over its picture. */
+  /** Whether the background colour is drawn over the background picture. */
   backgroundColorOverlay?: boolean
-  /** Of a film in the background, from 0 to 1. */
+  /** Volume of a video in the background, from 0 to 1. */
   backgroundVolume?: number
   particleMode?: string
   backgroundMusic: ThemeMedia[]
   backgroundMusicPlayOrder: string
   font?: ThemeMedia
-  /** In pixels. */
+  /** Font size, in pixels. */
   fontSize?: number
-  /** How far what lies behind these is blurred, in pixels. */
+  /** Blur of the content behind each of these, in pixels. */
   blur: { background?: number; card?: number; appBar?: number; sideBar?: number }
 }
 
-/** The least and the most of each number. Beyond these, nobody could read or hit what leads back to the settings. */
+/** Minimum and maximum of each number. Beyond these, users could not read or click their way back to the settings. */
 export const THEME_LIMITS = { fontSize: [12, 24], blur: [0, 64], volume: [0, 1] } as const
 
 export const getDefaultTheme = (): Theme => ({

@@ -14,7 +14,7 @@ test('a theme comes back from its file as it was, zeros too', () => {
     blur: { background: 0, card: 20, appBar: 0, sideBar: 3 },
   }
   expect(deserializeTheme(JSON.parse(JSON.stringify(serializeTheme(theme))))).toEqual(theme)
-  // Whether it is dark is then still up to the settings.
+  // If `dark` is undefined, the settings decide.
   expect(deserializeTheme(serializeTheme(getDefaultTheme())).dark).toBeUndefined()
 })
 

@@ -2,11 +2,11 @@ import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/th
 import { withAlpha } from './colors.ts'
 import { DEFAULT_COLORS, THEME_LIMITS, type Theme, type ThemeColors } from './Theme.ts'
 
-/** Only colours and addresses of this kind are taken from a theme, because others have written it. */
+/** Only colours and URLs in these formats are accepted, as a theme may come from someone else. */
 const COLOR = /^#([\da-f]{6}|[\da-f]{8})$/i
 function isOwnMedia(media?: ThemeMedia) {
   const url = typeof media?.url === 'string' ? media.url : ''
-  // A folder could be "..", and then the address is that of any file.
+  // A name such as "../a" would lead to any file.
   return url.startsWith(THEME_MEDIA_ADDRESS) && !/[/\\]/.test(url.slice(THEME_MEDIA_ADDRESS.length))
 }
 
@@ -35,7 +35,7 @@ export function serializeTheme(theme: Theme): ThemeFile {
   }
 }
 
-/** Reads the files of all versions so far. What is missing or of the wrong kind is as in a new theme. */
+/** Reads theme files of all versions. Missing values and those of a wrong type are replaced or left out. */
 export function deserializeTheme(file: ThemeFile): Theme {
   const [assets, colors, settings] = [file.assets ?? {}, file.colors ?? {}, file.settings ?? {}]
   const number = (value: unknown, [least, most]: readonly [number, number]) =>
@@ -56,7 +56,7 @@ export function deserializeTheme(file: ThemeFile): Theme {
     backgroundMusic: Array.isArray(assets.backgroundMusic) ? assets.backgroundMusic.filter(isOwnMedia) : [],
     backgroundMusicPlayOrder: text(settings.backgroundMusicPlayOrder) ?? 'sequential',
     font: media(assets.font),
-    // Zero stands for the launcher's own size.
+    // 0 means the launcher's own size.
     fontSize: number(settings.fontSize || undefined, THEME_LIMITS.fontSize),
     blur: {
       background: number(settings.blur, THEME_LIMITS.blur),
@@ -67,15 +67,15 @@ export function deserializeTheme(file: ThemeFile): Theme {
   }
 }
 
-/** Says of the colours of surfaces how much shines through them. The first releases knew only opaque ones. */
+/** Adds the alpha channel to the colours of surfaces. Themes of the first releases have none. */
 export function completeSurfaces(theme: Theme): Theme {
   const complete = ([key, color]: [string, string]) => [key, /(BarColor|Background|CardColor)$/.test(key) ? withAlpha(color) : color]
   return { ...theme, colors: Object.fromEntries(Object.entries(theme.colors).map(complete)) as ThemeColors }
 }
 
 /**
- * The theme that older releases kept in the storage of the window, as a file of today.
- * @param isSystemDark for a theme that left it to the system
+ * Converts the theme that older releases have kept in the window's local storage to a current file.
+ * @param isSystemDark decides for a theme that follows the system
  */
 export function readLegacyTheme(storage: Storage, isSystemDark: boolean): ThemeFile | undefined {
   const themes = JSON.parse(storage.getItem('themes') ?? '{}')

@@ -5,10 +5,10 @@ import { useService } from '../shell/services/useService.ts'
 import { getDefaultTheme, type Theme } from './Theme.ts'
 import { completeSurfaces, deserializeTheme, readLegacyTheme, serializeTheme } from './themeFile.ts'
 
-/** How long a theme stays unsaved while it is being changed. */
+/** Time without another change after which a theme is saved, in ms. */
 const SAVE_DELAY = 800
 
-/** The theme of this window as it is stored, with the files that belong to it. What changes is saved, and other windows show it. */
+/** The stored theme of this window, with its files. Changes are saved, and then also shown by other windows. */
 export function useStoredTheme() {
   const service = useService(ThemeServiceKey)
   const selectedThemeName = useLocalStorage('selectedThemeName', 'default', { writeDefaults: false })
@@ -24,12 +24,12 @@ export function useStoredTheme() {
   async function load(name: string) {
     const file = (await service.getTheme(name)) ?? readLegacyTheme(localStorage, matchMedia('(prefers-color-scheme: dark)').matches)
     if (name !== selectedThemeName.value || name === unsaved?.name) return
-    // Where the file is gone or damaged, changes must not go into another theme.
+    // If the file is missing or damaged, the default theme gets this name: changes must not be saved in another theme.
     currentTheme.value = file ? completeSurfaces(deserializeTheme(file)) : { ...getDefaultTheme(), name }
   }
   watch(selectedThemeName, load, { immediate: true })
 
-  // Each window saves the whole theme: with an old copy of it, it would undo what another one has changed.
+  // Each window saves the whole theme. It loads the changes of other windows first, as it would otherwise undo them.
   const channel = new BroadcastChannel('theme')
   channel.onmessage = ({ data }: MessageEvent<string>) => void (data === selectedThemeName.value && load(data))
   onScopeDispose(() => channel.close(), true)
@@ -43,7 +43,7 @@ export function useStoredTheme() {
       channel.postMessage(theme.name)
       await loadThemes()
     } catch {
-      // What could not be saved is still shown, and saved with the next change.
+      // The window keeps the unsaved changes, and saves them with the next one.
     }
   }
   const saveSoon = useDebounceFn(save, SAVE_DELAY)
@@ -55,14 +55,14 @@ export function useStoredTheme() {
     void saveSoon()
   }
 
-  /** Adds the theme of an archive, and shows it. */
+  /** Adds the theme from an archive, and selects it. */
   async function importTheme(path: string) {
     const { name } = await service.importTheme(path)
     await loadThemes()
     selectedThemeName.value = name
   }
 
-  /** Deletes the file of the theme that is shown. The window then looks as before there was any. */
+  /** Deletes the selected theme, and selects the default one. */
   async function removeTheme() {
     unsaved = undefined
     await service.removeTheme(selectedThemeName.value)
@@ -70,7 +70,7 @@ export function useStoredTheme() {
     await loadThemes()
   }
 
-  /** Puts a file in the place of the one that the theme had, unless it is of another kind. */
+  /** Replaces the background picture or video. Files of other types are ignored. */
   async function setBackgroundImage(path: string) {
     const media = await service.addMedia(path)
     if (!['image', 'video'].includes(media.type)) return
@@ -107,7 +107,7 @@ export function useStoredTheme() {
     if (currentTheme.value.font) change((theme) => Object.assign(theme, { font: undefined, fontSize: 16 }))
   }
 
-  /** Deletes a file that no theme has any more: they share them. */
+  /** Deletes a file if no theme uses it any more, as themes can share files. */
   async function removeMedia(url: string) {
     await save()
     const media = (await service.getThemes()).flatMap(({ assets }) => Object.values(assets ?? {}).flat())
@@ -116,7 +116,7 @@ export function useStoredTheme() {
 
   return {
     currentTheme,
-    /** Those that are stored. */
+    /** All stored themes. */
     themes,
     selectedThemeName,
     change,

@@ -8,7 +8,7 @@ import { useThemeLook } from './useThemeLook.ts'
 type ThemeModel = ReturnType<typeof useTheme>
 export const kTheme: InjectionKey<ThemeModel> = Symbol('theme')
 
-/** The theme of this window. Each of its values can be set; the theme is then saved, and other windows show it. */
+/** The theme of this window. Each value can be set. Changes are saved, and then also shown by other windows. */
 export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | undefined>) {
   const stored = useStoredTheme()
   const { currentTheme, change, save } = stored
@@ -24,7 +24,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     return computed({ get: () => currentTheme.value.colors[key()], set: (value) => change(({ colors }) => (colors[key()] = value)) })
   }
 
-  /** Themes of others say it themselves, until the user chooses. */
+  /** Dark, light or that of the system. An imported theme has its own mode, until the user selects another one. */
   const mode = computed<Settings['theme']>({
     get() {
       const { dark } = currentTheme.value
@@ -34,13 +34,13 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
       settings.value?.themeSet(mode)
       if (currentTheme.value.dark === undefined) return
       change((theme) => (theme.dark = undefined))
-      // The other windows are to follow at once.
+      // Save without a delay, so that the other windows change at the same time.
       void save()
     },
   })
   const isDark = computed({ get: () => current.value.dark, set: (dark) => (mode.value = dark ? 'dark' : 'light') })
 
-  /** Gives the colours of the current mode back to the launcher. */
+  /** Resets the colours of the current mode to those of the launcher. */
   function resetToDefault() {
     const mode = current.value.dark ? 'dark' : 'light'
     const own = Object.entries(DEFAULT_COLORS).filter(([key]) => key.startsWith(mode))
@@ -49,7 +49,6 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
 
   return {
     ...stored,
-    /** Whether the window is dark or light, or as the system is. */
     mode,
     isDark,
     ...barModes,
@@ -77,7 +76,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     accentColor: color('AccentColor'),
     cardColor: color('CardColor'),
     resetToDefault,
-    /** To others it looks as it does here. */
+    /** The file gets the current mode, so that the theme looks the same for others. */
     exportTheme: (destination: string) => stored.exportTheme({ ...currentTheme.value, dark: current.value.dark }, destination),
   }
 }

@@ -3,7 +3,7 @@ import { uiKit } from '../kit/uiKit.ts'
 import { isDark, isSameColor, layOver } from './colors.ts'
 import { type ColorName, DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
 
-/** The colours of the kit that a theme can set. */
+/** Colours of Vuetify that a theme can set. */
 const KIT_COLORS: Record<string, ColorName> = {
   primary: 'PrimaryColor',
   background: 'Background',
@@ -14,7 +14,7 @@ const KIT_COLORS: Record<string, ColorName> = {
   success: 'SuccessColor',
 }
 
-/** Lets the window look as its theme says. What the theme leaves as it is in a new one keeps the launcher's own look. */
+/** Applies a theme to the window. Where the theme has the default value, the launcher keeps its own look. */
 export function useThemeLook(theme: Ref<Theme>) {
   const { themes, change, global } = uiKit.theme
   const copyColors = (mode: string) => ({ ...themes.value[mode]!.colors }) as Record<string, string>
@@ -30,7 +30,7 @@ export function useThemeLook(theme: Ref<Theme>) {
       const own = ownColors[mode]
       const ground = layOver(own.background!, getColor(mode, 'Background') ?? own.background!)
       for (const [name, color] of Object.entries(KIT_COLORS)) {
-        // Menus and dialogs have these colours too: what lies behind them must not shine through.
+        // These colours have to be opaque, as menus and dialogs use them, too.
         themes.value[mode]!.colors[name] = layOver(ground, getColor(mode, color) ?? own[name]!)
       }
     }
@@ -58,7 +58,7 @@ export function useThemeLook(theme: Ref<Theme>) {
     { immediate: true },
   )
 
-  /** The mode whose texts can be read on the first of these colours that the theme sets. With none, they are those of the window. */
+  /** Mode whose text is readable on the first of these colours that the theme sets. Undefined if it sets none of them. */
   const findModeOn = (...names: ColorName[]) =>
     computed(() => {
       const color = names.map((name) => getColor(mode.value, name)).find(Boolean)

@@ -1,4 +1,4 @@
-/** Which version the user did not want, and when. */
+/** Version that the user has dismissed, and when, in ms since 1970. */
 interface Dismissal {
   lastDismissedVersion: string
   lastDismissedAt: number

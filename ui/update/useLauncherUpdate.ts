@@ -7,14 +7,14 @@ import { useService } from '../shell/services/useService.ts'
 export type LauncherUpdate = ReturnType<typeof useLauncherUpdate>
 export const kUpdateSettings: InjectionKey<LauncherUpdate> = Symbol('UpdateSettings')
 
-/** Shown for a build that was never given a version. */
+/** Version that is shown for a build without one. */
 const NO_VERSION = '0.0.4'
 
-/** The launcher's own next version, as far as it was found, and how to get it. */
+/** The next version of the launcher, if one has been found, and operations to install it. */
 export function useLauncherUpdate(environment: Readonly<Ref<Environment | undefined>>, { state }: SettingsState) {
   const service = useService(BaseServiceKey)
 
-  /** The operation, and whether it runs, whoever in this window has started it. */
+  /** Returns whether an operation is running, no matter which component has started it, and the function to start it. */
   function follow(operation: () => Promise<void>) {
     const isBusy = ref(false)
     const run = async () => {
@@ -39,7 +39,7 @@ export function useLauncherUpdate(environment: Readonly<Ref<Environment | undefi
     }),
     updateStatus: computed(() => state.value?.updateStatus ?? 'none'),
     updateInfo,
-    /** Whether the launcher can at least lead to the new version. */
+    /** Whether the launcher can install the new version, or at least open its website. */
     canUpdate: computed(() => updateInfo.value?.operation !== 'manual' || !!environment.value?.keys.downloadPage),
     checkUpdate,
     downloadUpdate,

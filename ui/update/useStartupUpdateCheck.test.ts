@@ -22,7 +22,7 @@ test.each([
       version: computed(() => version),
       updateInfo: computed(() => updateInfo.value),
       updateStatus: computed(() => 'pending' as const),
-      // What was found arrives after the answer.
+      // The result arrives after the call has ended.
       checkUpdate: async () => void setTimeout(() => (updateInfo.value = { name: latest, newUpdate: true }), 150),
     },
     showDialog,

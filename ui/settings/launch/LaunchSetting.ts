@@ -1,9 +1,9 @@
-/** One of the settings that say how games start, for all of them or for an instance. */
+/** A setting for the launch of games, either the global one or that of an instance. */
 export interface LaunchSetting<Value> {
   readonly value: Value
   set(value: Value): void
-  /** Whether an instance follows what holds for all games. Absent where that is set itself. */
+  /** Whether an instance follows the global setting. Undefined for the global setting itself. */
   readonly isGlobal?: boolean
-  /** Lets the instance follow again. */
+  /** Makes the instance follow the global setting again. */
   reset?(): void
 }

@@ -6,19 +6,19 @@ import { isRuntimeWithoutLoader } from '../market/loaders.ts'
 import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 
-/** Where a game is entered: at its mods, or on the calm page with the one big button when it can have none. */
+/** First page of an instance: its mods, or the home page if it has no mod loader and so no mods. */
 export const getFirstPage = (runtime: RuntimeVersions) => (isRuntimeWithoutLoader(runtime) ? '/home' : '/mods')
 
 /**
- * Leads on from "/" as soon as it is known which game is selected. At the start, the address is there before the games.
- *
- * @returns a promise that the window has a page
+ * Replaces the address "/" by the first page of the selected instance. At the start, the address exists before the instances have
+ * been loaded.
+ * @returns resolves when a page has been selected
  */
-export function useWayIn(): Promise<unknown> {
+export function useFirstPage(): Promise<unknown> {
   const router = useRouter()
   const { instance } = injection(kInstance)
   const isAtDoor = () => router.currentRoute.value.path === '/'
-  /** Whoever is faster has chosen a page, whose code is on its way. */
+  /** Whether the user has already selected a page, whose code is still being loaded. */
   let hasChosen = false
   router.beforeEach((to, from) => void (hasChosen = from.path === '/' && to.path !== '/'))
   watch(
