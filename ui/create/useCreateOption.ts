@@ -113,7 +113,7 @@ export function useCreateOption(
     const path = await follow(createInstance(options))
     isCreated.value = !!path
     if (!path) return undefined
-    // Has to start before the instance is shown. Otherwise the launch button would offer to start the game without these files.
+    // The installation starts before the instance is shown, so that the launch button does not offer to start a game without its files.
     const installation = chosenFiles.length && installInstanceFiles({ kind: 'new-game', path, files: chosenFiles, upstream })
     onCreated?.(path)
     // The task of the installation shows the error to the user.

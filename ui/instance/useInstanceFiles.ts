@@ -28,7 +28,7 @@ export function useInstanceFiles(
     return canGiveUp ? 'updating' : 'unfinished'
   })
   const isSlow = refDebounced(isValidating, STEADY)
-  // Both by the path of the instance.
+  // Running installations, and the problems of the last attempts, by the path of the instance.
   const resuming = shallowReactive(new Set<string>())
   const problems = shallowReactive(new Map<string, ResumeProblems>())
   const current = computed(() => problems.get(path.value))

@@ -80,7 +80,7 @@ export function useFindings() {
   }
   // Versions and Java runtimes are shared. When the user comes back, what an instance lacks may have been installed for another one.
   watch(path, (_, left) => forgetLacks(left))
-  // Otherwise the old issues would be shown again between the end of an installation and the next check.
+  // Drops issues when an installation starts. They would be shown again between its end and the next check.
   watch(isInstalling, (installs) => installs && forgetLacks(path.value), { flush: 'sync' })
 
   return {

@@ -126,7 +126,7 @@ export function useInstanceLaunch(
     const request = await generateLaunchOptions(path, user, operationId, side, overrides, false, selected)
     if (side === 'client') {
       if (isElyByAccount(user.authority) && !request.disableElyByAuthlib) {
-        // Otherwise the start of the game would wait for the library again.
+        // After a failure, the game starts without the library. Its start would otherwise wait for the download again.
         request.disableElyByAuthlib = !(await tryStep('preparing-authlib', () => installAuthlib(runtime.minecraft)))
       }
       if (user.id && !request.skipAssetsCheck) await tryStep('refreshing-user', () => refreshUser(user.id, { validate: true }))

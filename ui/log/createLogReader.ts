@@ -51,7 +51,7 @@ export function createLogReader(records: LogRecord[]) {
   }
 
   return {
-    /** To be called after the oldest records have been removed. */
+    /** Corrects the index of the last message after the oldest records have been removed. */
     drop(count: number) {
       last = Math.max(-1, last - count)
     },
@@ -60,7 +60,7 @@ export function createLogReader(records: LogRecord[]) {
       unfinishedLine = lines.pop()!
       for (const line of lines) readLine(line.endsWith('\r') ? line.slice(0, -1) : line)
     },
-    /** To be called when the game has ended, possibly in the middle of a message. */
+    /** Reads the rest of the output when the game has ended, possibly in the middle of a message. */
     end() {
       if (unfinishedLine) readLine(unfinishedLine)
       unfinishedLine = ''

@@ -17,7 +17,6 @@ export interface VersionMenuProps {
   /** Whether the user may also choose no version. `clearText` describes that choice. */
   isClearable?: boolean
   clearText?: string
-  /** Text for an empty list. */
   emptyText?: string
   /** Whether there is a button that shows more versions. `snapshotTooltip` describes it. */
   hasSnapshot?: boolean

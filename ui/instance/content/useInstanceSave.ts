@@ -68,7 +68,7 @@ export function useInstanceSave(path: Ref<string>) {
     return shared
   }
 
-  /** Uses the whole path of the world: another instance may have been selected meanwhile, with a world of the same name. */
+  /** Deletes a world by its whole path: another instance may have been selected meanwhile, with a world of the same name. */
   async function deleteSave({ path: saveName, enabled }: SaveFile) {
     await service.deleteSave(enabled ? { instancePath: path.value, saveName } : { saveName })
     await revalidate()

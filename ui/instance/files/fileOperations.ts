@@ -4,7 +4,7 @@ import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService
 
 type Operation = InstanceFileUpdate['operation']
 
-/** How the list shows what an installation does with a file. */
+/** Icon and colour of what an installation does with a file. */
 export const OPERATIONS: Record<Operation, { icon: string; color: string; isRemoval?: boolean }> = {
   add: { icon: 'add', color: 'success' },
   remove: { icon: 'delete', color: 'error', isRemoval: true },
@@ -22,9 +22,9 @@ export function countOperations(updates: InstanceFileUpdate[]) {
 const isVersioned = ({ path, modrinth, curseforge }: InstanceFile) => path.startsWith('mods/') || !!modrinth || !!curseforge
 
 /**
- * Has the files of one mod chosen together: a mod whose new version is left out keeps its old one, and never has both.
- * @param before the chosen paths
- * @param after those that the user has made of them
+ * Selects or deselects all files of a mod together. A mod whose new version is deselected then keeps its old one, and never has both.
+ * @param before paths that were selected
+ * @param after paths that are selected after the user's click
  */
 export function chooseTogether(files: InstanceFile[], before: string[], after: string[]): string[] {
   const isAdded = after.length > before.length

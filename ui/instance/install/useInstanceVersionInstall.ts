@@ -154,7 +154,7 @@ export function useInstanceVersionInstall(
         // The files that describe the version may have changed, too.
         if (selected === path.value) await refreshResolvedVersion()
       })
-      // Needs the lock, so it comes after its release. Another instance may be selected by now that lacked the same files.
+      // The check needs the lock, which is free only now. Another instance may be selected by now that lacked the same files.
       const diagnosed = diagnosis.isPending.value ? undefined : diagnosis.refresh()
       if (selected === path.value) await diagnosed
     } finally {

@@ -111,7 +111,7 @@ function parseEntry(text: string | null): Entry | undefined {
   try {
     const entry: Entry | undefined = text ? JSON.parse(text) : undefined
     if (entry?.build !== globalThis.pagesBuild) return undefined
-    // The clock has been set back. Without this, the entry would count as fresh until that time comes again.
+    // The clock has been set back. The entry must not count as fresh until that time comes again.
     if (entry && entry.createdAt > Date.now()) entry.createdAt = -Infinity
     return entry
   } catch {

@@ -23,7 +23,7 @@ export function useDropHandlerRegistry() {
   useEventListener(document, 'dragstart', () => void (isFromPage = true))
   useEventListener(document, 'dragend', () => void (isFromPage = false))
 
-  // Without this, the browser would refuse a file, or open it in place of the launcher.
+  // Prevents the browser from refusing a dragged file, or from opening it in place of the launcher.
   function accept(event: DragEvent) {
     if (isFromPage || event.defaultPrevented) return false
     event.preventDefault()

@@ -21,7 +21,6 @@ export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 
   }
 
   const isEmpty = () => !proxy.host.trim() && !proxy.port.trim()
-  /** The field with an invalid value. */
   const invalidProxyField = computed(() => {
     if (isEmpty() || read()) return undefined
     return parseProxy(proxy.host) ? 'port' : 'host'

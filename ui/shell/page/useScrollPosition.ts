@@ -24,7 +24,7 @@ export function useScrollPosition(scroller: Readonly<Ref<HTMLElement | null | un
   function goTo(wanted: number, end = Date.now() + PATIENCE) {
     next = undefined
     if (!scroller.value) return
-    // Otherwise the browser would move the position when content arrives above it.
+    // Scroll anchoring is off meanwhile, as the browser would move the position when content arrives above it.
     if (wanted) scroller.value.style.overflowAnchor = 'none'
     scroller.value.scrollTop = wanted
     const isThere = Math.ceil(scroller.value.scrollTop) >= wanted

@@ -30,7 +30,7 @@ export function useSharedState<State extends object>(
   const error = shallowRef<unknown>()
   const tries = ref(0)
 
-  // Synchronous, so that no component can read the old state after `fetch` has to run again.
+  // The watcher is synchronous, so that no component can read the old state after `fetch` has to run again.
   watchSyncEffect(async (onCleanup) => {
     void tries.value // `revalidate` starts another run by changing `tries`.
     const run = new AbortController()
@@ -47,7 +47,7 @@ export function useSharedState<State extends object>(
       follow(mirror, signal, {
         onMutation: (name, payload) => (State.prototype as any)[name]?.call(record, payload),
         onValidating: (count) => (isValidating.value = count > 0),
-        // On the next tick, as the page may first select another state.
+        // Requests the new state on the next tick, as the page may first select another one.
         onEnded: () => void nextTick(() => signal.aborted || tries.value++),
       })
       state.value = record

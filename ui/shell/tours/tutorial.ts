@@ -32,10 +32,10 @@ export function useTutorial() {
           classList.add('v-btn', 'v-btn--size-default', 'v-btn--density-default', 'v-btn--variant-text')
         }
         nextButton.classList.add('v-btn-green')
-        // Runs after driver.js has focused its first button, which ends the tour.
+        // The microtask runs after driver.js has focused its first button, which ends the tour.
         queueMicrotask(() => nextButton.focus())
       },
-      // Runs after driver.js has returned the focus to the element that had it between two steps.
+      // The microtask runs after driver.js has returned the focus to the element that had it between two steps.
       onDestroyed: () => queueMicrotask(() => (next ? document.querySelector<HTMLElement>(next) : origin)?.focus()),
       // Elements may be missing, such as the results of a search that found nothing.
       skipMissingElement: true,

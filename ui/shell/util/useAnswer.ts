@@ -54,7 +54,7 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
     stop()
     changes.value++
   }
-  // Synchronous, so that the old answer cannot be used after the question has changed.
+  // The watcher is synchronous, so that the old answer cannot be used after the question has changed.
   watch(current, drop, { flush: 'sync' })
   // The question may have been asked already, or may be the answered one again.
   watchDebounced(changes, () => (isPending.value && !isAsking.value ? refresh() : undefined), {

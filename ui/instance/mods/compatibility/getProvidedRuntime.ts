@@ -48,7 +48,7 @@ function getNewestVersions(mods: ModFile[]): Map<string, string> {
 
 /** Returns the loaders whose mods an instance can load. If a mod supports several of them, its requirements for the first one apply. */
 export function getAllowedLoaders({ forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions, mods: ModFile[]): ModLoaderName[] {
-  // With this mod, Forge also loads Fabric's mods.
+  // With the mod "fabric_api", Forge also loads Fabric's mods.
   if (forge) return mods.some(({ modId }) => modId === 'fabric_api') ? ['forge', 'fabric'] : ['forge']
   if (fabricLoader) return ['fabric']
   // The first versions of NeoForge read the metadata for Forge.
