@@ -64,7 +64,7 @@ export class InstanceFolders {
     return false
   }
 
-  /** Paths of what a crash has left: folders that were being copied or deleted, and new files for instances that no longer exist. */
+  /** Paths of folders that a crash has left: those being copied or deleted, and workspaces of instances that no longer exist. */
   async listUnfinished(): Promise<string[]> {
     const names = await readdirEnsured(this.getPathUnder())
     const hasInstance = (workspace: string) => names.some((name) => workspace.startsWith(getWorkspacePrefix(name)))

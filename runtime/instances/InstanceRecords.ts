@@ -59,7 +59,7 @@ export class InstanceRecords {
   }
 
   /** Waits for all pending writes of one instance, or of all instances. */
-  async written(path?: string) {
+  async waitForWrites(path?: string) {
     await (path ? this.#writes.get(path) : Promise.allSettled(this.#writes.values()))
   }
 
@@ -67,7 +67,7 @@ export class InstanceRecords {
   async runWithoutWriting(path: string, work: () => Promise<void>) {
     this.#closed.add(path)
     try {
-      await this.written(path).catch(() => {})
+      await this.waitForWrites(path).catch(() => {})
       await work()
     } finally {
       this.#closed.delete(path)

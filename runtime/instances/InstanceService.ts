@@ -112,7 +112,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#records = new InstanceRecords(this.logger)
     const [path, earlierPath] = [this.getAppDataPath('instances.json'), getPath('instances.json')]
     this.#listFile = createSafeFile(path, InstancesSchema, this.logger, [earlierPath])
-    app.registryDisposer(() => this.#records.written())
+    app.registryDisposer(() => this.#records.waitForWrites())
   }
 
   async getSharedInstancesState() {
@@ -179,7 +179,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
     this.log(`Modify instance ${path} (${instance.name}) ${describe(changes)}.`)
     this.state.instanceEdit({ ...changes, path })
-    await this.#records.written(path)
+    await this.#records.waitForWrites(path)
   }
 
   async addIcon(file: string) {

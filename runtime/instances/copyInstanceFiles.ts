@@ -58,7 +58,7 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
 
   async function shareFolder(from: string, to: string) {
     const stats = await lstat(from).catch(handleOnlyNotFound)
-    // Every instance already has the packs behind a link.
+    // Packs behind a link are not copied, as all instances share them.
     if (!stats || (stats.isSymbolicLink() && basename(from) !== 'mods')) return
     await makeFolder(to)
     // One at a time: a link that waits for many copies would exceed its timeout, and be replaced by a copy.

@@ -11,7 +11,7 @@ import { InstanceService } from './InstanceService.ts'
 
 /** Stores icons that instances have from a market. Offline, all modpacks would otherwise look the same. */
 export async function pluginInstancePictures(app: LauncherApp) {
-  // Not requested in the handler: all requests would then wait until the user has chosen a folder for the games.
+  // Get the service before any request, as each would otherwise wait until the user has chosen a folder for the games.
   const { state } = await app.registry.get(InstanceService)
   app.protocol.registerHandler('https', async ({ request, response }) => {
     const { href } = request.url

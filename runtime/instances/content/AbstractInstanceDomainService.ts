@@ -48,7 +48,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     await makeFolder(folder)
     const targets = new Map(files.map((file) => [file, resolveChild(folder, basename(file))]))
     const areThere = await Promise.all([...targets].map(([file, target]) => isSamePath(file, target) || isHardLinked(file, target)))
-    // Nothing to copy, so no wait for locks: a server can start while its instance is being copied.
+    // All files are there already. Without a task, a server can also start while its instance is being copied.
     if (!areThere.includes(false)) return files.map((file) => targets.get(file)!)
     const put = async (next: Next) => {
       const limit = pLimit(CONCURRENCY)
@@ -96,7 +96,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     requireString(path)
     const folder = join(path, this.domain)
     const remove = async (file: string) => {
-      // Rejects a path in another instance, which the user may have selected before confirming the deletion.
+      // Rejects files of another instance. The user may have selected a new instance before confirming the deletion.
       const target = resolveChild(folder, file)
       await this.app.works.assertFree({ changes: [target] })
       await removeFolder(target)

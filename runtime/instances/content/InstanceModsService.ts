@@ -123,7 +123,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     return this.resources.getResourcesByKeyword(keyword, `${this.domain}/`)
   }
 
-  /** Cached, as mods that CurseForge does not know are looked up again with every new mod. */
+  /** Fingerprints are cached, as mods that CurseForge does not know are looked up again with every new mod. */
   readonly #getFingerprint = async ({ hash, path }: Resource) => {
     const known = this.#fingerprints.get(hash)
     if (known !== undefined) return known

@@ -329,7 +329,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
     const [world, current] = [getServerWorld(instancePath), await findServerWorld(instancePath)]
-    // Nothing changes, so no wait for locks: a server can start while its instance is being copied.
+    // The server keeps its world. Without a task, it can also start while its instance is being copied.
     if (current && isSamePath(current, save)) return this.played.assertNotPlayed([save, world])
     await this.#takeAway([save, world], { reads: [save], changes: [world] }, () => replaceServerWorld(instancePath, save))
   }

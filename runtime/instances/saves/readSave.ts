@@ -7,7 +7,7 @@ import { readSaveMetadata } from '../../formats/worlds/readSaveMetadata.ts'
 
 /** File in a world with the CurseForge project and file that it comes from. */
 export const CURSEFORGE_MARKER = '.curseforge'
-/** Maximum size of that file, in bytes. It may come from a modpack, and all windows get its content. */
+/** Maximum size of `.curseforge`, in bytes. It may come from a modpack, and all windows get its content. */
 const MAX_MARKER_SIZE = 1024
 
 /** @param instanceName empty for a shared world */
