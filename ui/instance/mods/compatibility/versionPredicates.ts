@@ -16,7 +16,7 @@ const VersionOperator = {
 type Operator = keyof typeof VersionOperator
 const operators = Object.keys(VersionOperator) as Operator[]
 
-/** Range of the versions that a requirement accepts. Without `min` or `max`, it is open on that side. */
+/** Lowest and highest version that a requirement names, which may be the same. Both are missing if every version is accepted. */
 interface VersionInterval {
   min?: SemanticVersion
   max?: SemanticVersion
