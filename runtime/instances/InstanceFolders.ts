@@ -127,7 +127,7 @@ export class InstanceFolders {
     }
   }
 
-  /** Deletes the workspaces of an instance whose own folder stays, except during a move of files: some are then the user's. */
+  /** Deletes the workspaces of an instance whose own folder stays. Interrupted moves are kept, as they hold files of the user. */
   async deleteFetched(path: string) {
     const workspaces = (await listWorkspaces(path)).map((folder) => new InstallWorkspace(path, folder, ''))
     await Promise.allSettled(workspaces.map(async (workspace) => (await workspace.isMoving()) || workspace.delete()))

@@ -212,7 +212,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#list = { ...list, instances: await Promise.all(list.instances.map(findMoved)) }
     const managed = await this.#folders.list()
     const external = this.#getListed().filter((path) => !managed.some((own) => isSamePath(own, path)))
-    // Not awaited, as it may take long.
+    // The start does not wait for this, as deleting large folders may take long.
     for (const path of await this.#folders.listUnfinished()) removeFolder(path).catch(this.error)
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
     const read = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
@@ -315,7 +315,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     return this.state.instances.find((instance) => instance.path === path)
   }
 
-  /** For paths from outside the list. Compares like the disk, so that two spellings of one folder never become two instances. */
+  /** Finds an instance by a path from outside the list. Some disks ignore case, and two spellings of a path must not give two instances. */
   #findAt(path: string): Instance | undefined {
     return this.#find(path) ?? this.state.instances.find((instance) => isSamePath(instance.path, path))
   }
@@ -445,5 +445,5 @@ function hasOwnFolder({ path, name }: Instance): boolean {
   return folder.startsWith(wanted) && /^\d*$/.test(folder.slice(wanted.length))
 }
 
-/** For the log. Environment variables and the command are left out, as they may contain passwords. */
+/** Text for the log, without the environment variables and the command, as these may contain passwords. */
 const describe = (fields: object) => JSON.stringify({ ...fields, env: undefined, preExecuteCommand: undefined }, undefined, 2)

@@ -56,7 +56,7 @@ function parseList(text: string): string[] {
     const list = JSON.parse(text)
     if (list.every((item: unknown) => typeof item === 'string')) return list
   } catch {
-    // Not JSON, so the names have no quotes.
+    // The list is not JSON, so its names have no quotes.
   }
   const items = ['']
   let isQuoted = false

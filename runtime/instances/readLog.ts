@@ -22,7 +22,7 @@ async function readText(path: string, worker: EncodingWorker, maxSize: number): 
   const encoding = await worker.guessEncodingByBuffer(end ? Buffer.concat([start, end]) : start).catch(() => null)
   if (!end) return worker.decode(start, encoding)
   const [first, last] = await Promise.all([start, end].map((bytes) => worker.decode(bytes, encoding)))
-  // Only whole lines, as the cut may be in the middle of a character.
+  // Only whole lines are kept, as the cut may be in the middle of a character.
   return `${first.slice(0, first.lastIndexOf('\n') + 1)}[…]\n${last.slice(last.indexOf('\n') + 1)}`
 }
 

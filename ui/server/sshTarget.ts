@@ -2,7 +2,7 @@ import type { ServerOutput } from '#shared/services/InstanceIOService'
 
 /** Another machine and the account there, as the user enters them. The password is never stored. */
 export interface SSHTarget {
-  /** May end with a port, such as "play.example.com:2022". */
+  /** Address of the machine. May end with a port, such as "play.example.com:2022". */
   host: string
   remotePath: string
   username: string
