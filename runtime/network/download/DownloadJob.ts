@@ -71,10 +71,11 @@ export class DownloadJob {
       const error = await getWithRange(url, range, transfer, onHeaderMetadata, this.report)
       if (!error || isPatient || !isLost(error)) return error
       const hadItsTime = isSilence(error) && (isHurried || transfer.bearsSilence)
-      if ((await this.wasAway()) || (this.acceptsRanges && range.start > start)) tries = TRIES
+      const getsOn = this.acceptsRanges && range.start > start
+      if ((await this.wasAway()) || getsOn) tries = TRIES
       else if (--tries === 0 || hadItsTime) return error
       else await sleep(PAUSE, undefined, { signal: abortSignal }).catch(() => {})
-      transfer.bearsSilence = isSilence(error) && !isHurried
+      transfer.bearsSilence = isSilence(error) && !isHurried && !getsOn
       if (this.acceptsRanges) continue
       await file.clear()
       Object.assign(range, { start: 0, end: -1 })

@@ -61,6 +61,8 @@ test.each(['breaks', 'changes'])('a large file goes on from where it was when th
   await vi.waitFor(() => expect(received).toBeGreaterThan(2_000_000), 5000)
   if (event === 'changes') {
     server.abandon()
+    await vi.waitFor(() => expect(received).toBeGreaterThan(4_000_000), 15_000)
+    server.abandon()
   } else {
     void server.vanish(2500)
     await vi.waitFor(() => expect(task.isOffline).toBe(true), 5000)
