@@ -25,11 +25,9 @@ export interface MicrosoftCape {
 
 export interface GameProfile {
   id: string
-  /** The player's name in the game. */
   name: string
 }
 
-/** A player as the game knows them, with skin and cape. */
 export interface GameProfileAndTexture extends GameProfile {
   textures: GameProfileTextures
   /** Textures that the authentication server lets the player upload. Absent: both. */
@@ -49,13 +47,13 @@ export interface GameProfileAndTexture extends GameProfile {
   legacy?: boolean
 }
 
-/** An account with which the user signed in. Its tokens are not stored here, but in the system's secret storage. */
+/** An account without its tokens, which are in the system's secret storage. */
 export interface UserProfile {
   /** A URL that contains the authority, so that equal ids of two authorities cannot clash. See `normalizeUserId`. */
   id: string
   /** The login name, usually an e-mail address. */
   username: string
-  /** One of `authorities.ts`, or the URL of an authentication server. The oldest files have `authService` in place of it. */
+  /** One of `authorities.ts`, or the URL of an authentication server. The oldest files have `authService` instead. */
   authority: string
   authService?: string
   /** Whether the user has to sign in again. */

@@ -5,7 +5,6 @@ export interface AuthlibInjectorApiProfile {
     implementationName: string
     implementationVersion: string
     links: { homepage: string; register: string }
-    /** Whether user names need not be e-mail addresses. */
     'feature.non_email_login': boolean
     'feature.openid_configuration_url'?: string
     [key: string]: unknown

@@ -1,4 +1,4 @@
-/** Icons of a launcher page for light and dark system colours, each as a file path or a URL. */
+/** Icons for light and dark system colours, as file paths or URLs. */
 export interface IconSet {
   icon?: string
   darkIcon?: string
@@ -14,7 +14,7 @@ export interface LauncherAppManifest {
   description: string
   screenshots: string[]
   iconUrls?: IconSet
-  /** URL of the page, which is also its id. */
+  /** Also the id of the page. */
   url: string
   iconSets?: IconSet
   minHeight?: number

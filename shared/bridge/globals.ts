@@ -38,7 +38,6 @@ interface TaskMonitorEvents {
   'task-update': [batch: TaskBatch]
 }
 
-/** Shows the running tasks of the main process, and pauses or cancels them. */
 export interface TaskMonitor extends Listenable<TaskMonitorEvents> {
   /** Starts the updates, and returns the tasks that are running. */
   subscribe(): Promise<TaskPayload[]>
@@ -50,9 +49,9 @@ export interface TaskMonitor extends Listenable<TaskMonitorEvents> {
 }
 
 interface WindowControllerEvents {
-  /** The window was maximised or restored, or entered or left full screen. The value tells whether it fills the screen. */
+  /** Also sent when the window enters or leaves full screen. The value tells whether the window fills the screen. */
   maximize: [isMaximized: boolean]
-  /** The window was minimised. The value tells whether it was maximised before. */
+  /** The value tells whether the window was maximised before. */
   minimize: [isMaximized: boolean]
 }
 
@@ -72,7 +71,7 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   /** Closes the window if it is hidden. */
   closeUnseen(): Promise<void>
   focus(): void
-  /** Makes the window's entry in the taskbar flash until the window gets the focus. */
+  /** Makes the window's taskbar entry flash until the window gets the focus. */
   flashFrame(): void
   writeClipboard(text: string): Promise<void>
   /** Whether the page may use the microphone. */
@@ -84,7 +83,6 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   takeUnheardFailure(): Promise<GameExit | undefined>
   showOpenDialog(options?: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options?: FileDialogOptions): Promise<{ canceled: boolean; filePath?: string }>
-  /** Path of a file that the user dropped or chose. */
   getPathForFile(file: { readonly name: string }): Promise<string>
   findInPage(text: string, options?: { forward?: boolean; findNext?: boolean; matchCase?: boolean }): Promise<void>
   stopFindInPage(): Promise<void>

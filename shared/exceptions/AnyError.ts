@@ -1,8 +1,8 @@
 import { Exception } from './Exception.ts'
 
 /**
- * An error that users can see. Pages show the text that `locales/` has under `errors` and the error's name, filled with the error's
- * properties. The linter checks that there is such a text (`scripts/lint/explainedErrors.js`).
+ * An error that users can see. Pages show the text under `errors` in `locales/` that has the error's name, filled with the
+ * error's properties. `scripts/lint/explainedErrors.js` checks that there is such a text.
  */
 export class AnyError extends Error {
   constructor(name: string, message?: string, options?: ErrorOptions, properties?: object) {
@@ -11,7 +11,6 @@ export class AnyError extends Error {
     Object.assign(this, properties)
   }
 
-  /** Makes a class whose errors all have the given name. */
   static make(name: string) {
     return class extends AnyError {
       constructor(message?: string, options?: ErrorOptions, properties?: object) {
@@ -22,7 +21,7 @@ export class AnyError extends Error {
 }
 
 /**
- * An error whose name means nothing to users. Pages explain its origin in place of it, such as a server's answer or an earlier error.
+ * An error whose name means nothing to users. Pages explain its origin instead, such as a server's answer or an earlier error.
  * Without a known origin, they show the message in English.
  */
 export class InternalError extends AnyError {

@@ -64,7 +64,7 @@ type ModpackExceptions =
   /** Modrinth did not answer, and its modpack format cannot be written without that. */
   | { type: 'modrinthSilent' }
 
-/** Why the game data cannot be moved. The misspelt name is used by pages and older data. */
+/** The misspelt "Destiantion" is used by pages and older data. */
 export type MigrationExceptions = { type: 'migrationInvalidDestiantion'; code: DirectoryProblem | 'gameRuns' | 'workRuns'; destination: string }
 
 export type ParseExceptions = {
@@ -88,7 +88,6 @@ export class CancelledException extends Exception<CancelledExceptions> {
   static override readonly exceptionName = 'CancelledException'
 }
 
-/** A game could not be started. */
 export class LaunchException extends Exception<LaunchExceptions> {
   static override readonly exceptionName = 'LaunchException'
 }
@@ -103,17 +102,14 @@ export class InstanceIOException extends Exception<InstanceIOExceptions> {
   static override readonly exceptionName = 'InstanceIOException'
 }
 
-/** A world could not be imported. */
 export class ImportSaveException extends Exception<ImportSaveExceptions> {
   static override readonly exceptionName = 'ImportSaveException'
 }
 
-/** A modpack could not be read or written. */
 export class ModpackException extends Exception<ModpackExceptions> {
   static override readonly exceptionName = 'ModpackException'
 }
 
-/** Moving the game data folder could not start. */
 export class MigrationException extends Exception<MigrationExceptions> {
   static override readonly exceptionName = 'MigrationException'
 }

@@ -1,7 +1,7 @@
 import { LAUNCH_SETTINGS, type InstanceLaunchSettings } from '../schemas/instance.ts'
 import type { InstanceUpstream } from './InstanceUpstream.ts'
 
-/** The game and mod loader versions that an instance wants. An empty text means that the loader is absent. */
+/** Versions of the game and its mod loaders. Empty: without that loader. */
 export interface RuntimeVersions {
   minecraft: string
   forge?: string
@@ -19,32 +19,31 @@ export interface RuntimeVersions {
 export type GameResolution = NonNullable<InstanceLaunchSettings['resolution']>
 export type AssignMemory = NonNullable<InstanceLaunchSettings['assignMemory']>
 
-/** A game server to join as soon as the game has started. */
+/** Server that the game joins as soon as it has started. */
 export interface GameServerAddress {
   host: string
   port?: number
 }
 
-/** What `instance.json` in an instance folder holds. */
+/** Content of `instance.json` in an instance folder. */
 export interface InstanceData extends InstanceLaunchSettings {
   name: string
   author: string
   description: string
   runtime: RuntimeVersions
-  /** The installed version to launch; found by `runtime` when empty. */
+  /** Id of the installed version to launch. Empty: the one that matches `runtime`. */
   version: string
-  /** The Java executable that the user chose; empty for an automatic choice. */
+  /** Path of the Java executable that the user chose. Empty: the launcher chooses. */
   java?: string
   server?: GameServerAddress | null
   url: string
   icon: string
   modpackVersion: string
-  /** Where the instance's file list is exchanged with others. */
+  /** URL of a server for the instance's list of files. Only stored, not used. */
   fileApi: string
   tags: string[]
-  /** Where the instance's files came from. */
   upstream?: InstanceUpstream
-  /** Milliseconds since 1970, like every date here. */
+  /** In ms since 1970, like the next two. */
   creationDate: number
   lastAccessDate: number
   lastPlayedDate: number
@@ -52,13 +51,12 @@ export interface InstanceData extends InstanceLaunchSettings {
   playtime: number
 }
 
-/** A game folder with settings of its own. */
 export interface Instance extends InstanceData {
-  /** The absolute path of the folder; it identifies the instance. */
+  /** Absolute path of the instance folder, which is also the instance's id. */
   path: string
 }
 
-/** A new record with every key in place; keys without a value follow the global settings. */
+/** An instance with every property. Its launch settings are undefined, so that the global ones apply. */
 export function createTemplate(): Instance {
   return {
     ...Object.fromEntries(LAUNCH_SETTINGS.map((name) => [name, undefined])),

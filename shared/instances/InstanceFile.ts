@@ -1,13 +1,13 @@
 import type { RuntimeVersions } from './Instance.ts'
 import type { InstanceUpstream } from './InstanceUpstream.ts'
 
-/** One file of an instance, and where to get it. */
+/** A file of an instance, and its download sources. */
 export interface InstanceFile {
-  /** Relative to the instance folder, with "/" between folders. */
+  /** Relative to the instance folder, with "/" as separator. */
   path: string
   /** Digests of the content by their names, such as `sha1` and `crc32`. */
   hashes: Record<string, string>
-  /** Addresses in order of preference. */
+  /** URLs in order of preference. */
   downloads?: string[]
   curseforge?: { projectId: number; fileId: number }
   modrinth?: { projectId: string; versionId: string }
@@ -15,50 +15,50 @@ export interface InstanceFile {
   size?: number
 }
 
-/** A file of a modpack, or what the player has taken from a market in its place. */
+/** A file of a modpack, or the file from a market that replaced it. */
 export interface InstalledFile extends InstanceFile {
-  /** What the modpack had put there. */
+  /** The modpack's file that was replaced. */
   original?: InstanceFile
 }
 
-/** `instance-lock.json`: the files that the last completed install put into the instance folder. */
+/** Content of `instance-lock.json`: the files of the last completed installation. */
 export interface InstanceLock {
   version: number
   upstream: InstanceUpstream
   files: InstalledFile[]
-  /** When that install completed. */
+  /** End of the installation, in ms since 1970. */
   mtime: number
 }
 
 /**
- * What an installation is: the files of a game that was just made, another version of the modpack that a game came from,
- * files that the player picked in a market, or files that a connected player shares.
+ * What is installed: the first files of a new instance, another version of its modpack, files from a market, or files that
+ * another player shares.
  */
 export type InstallKind = 'new-game' | 'update' | 'market' | 'friend'
 
-/** What the record of an instance becomes with another version of its modpack. */
+/** Changes of the instance's settings that come with another version of its modpack. */
 export interface ModpackEdit {
   runtime: RuntimeVersions
   modpackVersion?: string
 }
 
-/** `.install-profile` and its like for other kinds: an install that has not completed, so that it can go on later. */
+/** Content of `.install-profile` and similar files: an installation that has not completed, and can be resumed. */
 export interface InstanceInstallLock extends InstanceLock {
   kind: InstallKind
-  /** The paths of the files that are ready. */
+  /** Paths of the files that are ready. */
   finishedPath: string[]
-  /** The paths of the files that it does without. They are known once all others are ready. */
+  /** Paths of the files that no source had. Known once all others are ready. */
   missingPath?: string[]
-  /** The folder that receives every file that the install replaces. */
+  /** Folder for the files that the installation replaces. */
   backup: string
-  /** The folder in which the new files wait until all are there. */
+  /** Folder for the new files until all of them are ready. */
   workspace: string
-  /** Of files from a market: those whose place they take. What else is in the instance is none of their business. */
+  /** For files from a market: the files that they replace. */
   oldFiles?: InstanceFile[]
-  /** Of an update: the paths that the player wants to stay as they are. */
+  /** For an update: paths of files that stay unchanged. */
   untouched?: string[]
-  /** Of an update: the mods and packs that it would bring, and that the player does not want. */
+  /** For an update: new mods and packs that the user does not want. */
   declined?: InstanceFile[]
-  /** Of an update: it takes effect together with the files. Until then, the game is what it was. */
+  /** For an update: applied together with the files. */
   edit?: ModpackEdit
 }

@@ -1,7 +1,7 @@
 import type { InstanceData } from './Instance.ts'
 import type { InstanceFile } from './InstanceFile.ts'
 
-/** What another machine needs to make the same instance. */
+/** All that is needed to create the instance on another machine. */
 export interface InstanceManifest extends Pick<InstanceData, 'name' | 'description' | 'runtime' | 'mcOptions' | 'vmOptions' | 'minMemory' | 'maxMemory'> {
   files: InstanceFile[]
 }

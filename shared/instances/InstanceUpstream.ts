@@ -2,7 +2,7 @@ interface ModrinthUpstream {
   type: 'modrinth-modpack'
   projectId: string
   versionId: string
-  /** Of the modpack file. */
+  /** SHA-1 of the modpack's archive. */
   sha1?: string
 }
 
@@ -10,7 +10,7 @@ interface CurseforgeUpstream {
   type: 'curseforge-modpack'
   modId: number
   fileId: number
-  /** Of the modpack file. */
+  /** SHA-1 of the modpack's archive. */
   sha1?: string
 }
 
@@ -25,10 +25,10 @@ interface PeerUpstream {
   id: string
 }
 
-/** Where the files of an instance came from. */
+/** Modpack or player from which an instance's files come. */
 export type InstanceUpstream = ModrinthUpstream | CurseforgeUpstream | FTBUpstream | PeerUpstream
 
-/** Whether two upstreams name the same project, whatever its version. */
+/** Whether two upstreams are the same project, in any version. */
 export function isUpstreamIsSameOrigin(a: InstanceUpstream, b: InstanceUpstream): boolean {
   if (a.type === 'curseforge-modpack' && b.type === 'curseforge-modpack') return a.modId === b.modId
   if (a.type === 'modrinth-modpack' && b.type === 'modrinth-modpack') return a.projectId === b.projectId

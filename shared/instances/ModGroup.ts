@@ -1,7 +1,7 @@
-/** A named set of mod files on the mods page. */
+/** A group of mods on the mods page. */
 export interface ModGroup {
   /** Empty for none. */
   color: string
-  /** The names of the mod files. */
+  /** Names of the mods' files. */
   files: string[]
 }

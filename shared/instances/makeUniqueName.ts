@@ -1,4 +1,4 @@
-/** A name for a new instance that no other has. */
+/** Appends a number if another instance has the name. */
 export function makeUniqueName(name: string, takenNames: readonly string[]): string {
   let unique = name
   for (let count = 1; takenNames.includes(unique); count++) unique = `${name}-${count}`

@@ -1,6 +1,6 @@
-/** `optionsshaders.txt`: one option on each line, and the selected shader pack among them. */
+/** Content of `optionsshaders.txt`. */
 export interface ShaderOptions {
-  /** Empty for none. */
+  /** File name of the selected shader pack. Empty: none. */
   shaderPack: string
   [option: string]: string
 }

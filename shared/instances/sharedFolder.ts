@@ -1,5 +1,8 @@
 import type { OtherInstance } from '../services/InstanceIOService.ts'
 
-/** The games among these that have their folder together with this one, itself included. The first gets what can only be there once. */
+/**
+ * The instances that share this one's game folder, itself included. The first one gets what only one can have, such as the
+ * worlds.
+ */
 export const listSharing = (games: readonly OtherInstance[], { gameDirectory }: OtherInstance): OtherInstance[] =>
   gameDirectory ? games.filter((game) => game.gameDirectory === gameDirectory) : []

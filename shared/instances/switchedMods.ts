@@ -1,25 +1,25 @@
-// Players switch mods off and on. The game passes over a mod whose name has this at its end.
+// The game ignores mods whose names end with this.
 const DISABLED = '.disabled'
 
 export const isOff = ({ path }: { path: string }) => path.endsWith(DISABLED)
 
-/** What a mod is called once it is switched. */
+/** Path of a mod after the user enables or disables it. */
 export const getSwitchedPath = (path: string) => (isOff({ path }) ? getPathWhenOn(path) : path + DISABLED)
 
-/** What a mod is called while it is on. */
+/** Path of a mod while it is enabled. */
 export const getPathWhenOn = (path: string) => (isOff({ path }) ? path.slice(0, -DISABLED.length) : path)
 
-/** The name of a mod while it is on. Some disks ignore the case. */
+/** Path of the enabled mod in lower case, as some file systems ignore the case. */
 export const getModName = ({ path }: { path: string }) => getPathWhenOn(path).toLowerCase()
 
-/** Tells which files are at these paths, also when the player has switched them since the paths were written down. */
+/** Tells whether a file has one of these paths, enabled or disabled. */
 export function matchPaths(paths: string[]): (file: { path: string }) => boolean {
   const names = new Set(paths.map((path) => getModName({ path })))
   return (file) => names.has(getModName(file))
 }
 
 /**
- * Whether a mod loader reads what has this path in a game or a server. All else in the folder of the mods is what mods keep
- * there for themselves, such as ranks, permissions and caches.
+ * Whether mod loaders load the file with this path. Other content of the folder belongs to the mods, such as their permissions
+ * and caches.
  */
 export const isModPath = (path: string) => /^mods\/[^./][^/]*\.(jar|zip|litemod)(\.disabled)?$/i.test(path)

@@ -1,4 +1,3 @@
-/** A Java runtime on this machine. */
 export interface JavaRecord {
   /** Path of the executable, which is also the id of the runtime. */
   path: string

@@ -2,7 +2,6 @@ import { parseVersion } from '../versions/mavenVersion.ts'
 import type { JavaVersion, ResolvedVersion } from '../versions/ResolvedVersion.ts'
 import type { JavaRecord } from './JavaRecord.ts'
 
-/** How well a Java runtime fits an instance. */
 export enum JavaCompatibility {
   Matched = 0,
   MayIncompatible = 1,

@@ -10,11 +10,10 @@ export interface YggdrasilAgent {
   server: string
 }
 
-/** Everything that a launch needs to know. An absent field means "not set". */
 export interface LaunchRequest {
   /** Id of the launch in the events about its steps. */
   operationId?: string
-  /** Id of the installed version to start. */
+  /** Id of the installed version. */
   version: string
   /** Path of the instance folder. */
   gameDirectory: string

@@ -6,7 +6,6 @@ const LINES = new RegExp(`(?:${QUOTED.source}|[^\\n])+`, 'g')
 
 const unquote = (word: string) => word.replace(QUOTED, '$1')
 
-/** Splits a text that the user typed into arguments. */
 export const splitArguments = (text: string): string[] => (text.match(WORDS) ?? []).map(unquote)
 
 /** Joins arguments into a text as the user would type it. */

@@ -21,7 +21,7 @@ export interface LaunchOptions extends GlobalLaunchSettings {
   modCount: number
   /** Memory of the machine, in bytes. */
   totalMemory: number
-  /** Returns the path of the authlib-injector library. */
+  /** Returns the path of the library. */
   getOrInstallAuthlibInjector(): Promise<string>
   /** Lets the caller show a step of the launch, or let the user skip the step. */
   track<Result>(token: string, work: Promise<Result>, step: string, operationId: string): Promise<Result>

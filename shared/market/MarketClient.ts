@@ -5,7 +5,6 @@ import { type Blank, fillAnswer, isAnswer } from './fillAnswer.ts'
 export const MARKET_RELAY = 'http://launcher'
 
 export interface MarketClientOptions {
-  /** URL in front of all paths. */
   baseUrl?: string
   headers?: Record<string, string>
   fetch?: typeof fetch
@@ -13,7 +12,6 @@ export interface MarketClientOptions {
 
 export interface ClientRequest {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE'
-  /** Query parameters, in order. */
   query?: [name: string, value: string][]
   headers?: Record<string, string>
   body?: BodyInit
@@ -22,7 +20,7 @@ export interface ClientRequest {
   acceptsAnySuccess?: boolean
 }
 
-/** Maximum length of an answer in the error message, in characters. Some answers are whole HTML pages, which would fill the log. */
+/** Maximum length of an answer in the error message, in characters. Some answers are whole HTML pages. */
 const LONG = 200
 
 /** A market refused a request, or something else answered in its place, such as a network's sign-in page. */
@@ -37,12 +35,11 @@ export abstract class MarketApiError extends InternalError {
   }
 }
 
-/** Also recognises an error that was sent from another process, and so is no longer an instance of its class. */
+/** Also recognises an error from another process, which has lost its class. */
 export function isMarketApiError(error: unknown): error is Pick<MarketApiError, 'name' | 'status' | 'url' | 'body'> {
   return /^(Moderinth|Curseforge)ApiError$/.test((error as Error | undefined)?.name ?? '')
 }
 
-/** Common base of the markets' clients. */
 export abstract class MarketClient {
   protected readonly baseUrl: string
   private readonly headers: Record<string, string>
@@ -87,7 +84,6 @@ function parse(text: string): unknown {
   }
 }
 
-/** Body and headers of a request that sends a value as JSON. */
 export const jsonBody = (value: unknown): Pick<ClientRequest, 'headers' | 'body'> => ({
   headers: { 'content-type': 'application/json' },
   body: JSON.stringify(value),

@@ -83,7 +83,6 @@ export interface CurseforgeMod {
   classId?: number
   slug: string
   name: string
-  /** One or two sentences about the project. */
   summary: string
   status: ModStatus
   logo: CurseforgePicture | null
@@ -140,7 +139,6 @@ export interface CurseforgePage<Item> {
   pagination: { index: number; pageSize: number; resultCount: number; totalCount: number }
 }
 
-/** The files that CurseForge found for the requested fingerprints. */
 export interface CurseforgeFingerprintMatches {
   exactMatches: { id: number; file: CurseforgeFile }[]
 }

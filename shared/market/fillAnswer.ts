@@ -5,10 +5,7 @@ export type Blank<Value> = Value extends (infer Item)[]
     ? { [Name in keyof Value]?: Blank<NonNullable<Value[Name]>> }
     : Value
 
-/**
- * Adds default values to an answer. Markets omit lists and texts that their API promises; filled in here, no other code has to check
- * for them.
- */
+/** Adds default values to an answer, as markets omit lists and texts that their API promises. */
 export function fillAnswer<Answer>(answer: unknown, blank: Blank<Answer>): Answer {
   return fill(answer, blank) as Answer
 }

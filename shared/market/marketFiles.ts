@@ -21,10 +21,7 @@ export function guessCurseforgeFileUrl(id: number, fileName: string): string[] {
   return [...folders].flatMap((folder) => curseforgeFileHosts.map((host) => `https://${host}/files/${first}/${folder}/${encodeURIComponent(fileName)}`))
 }
 
-/**
- * Converts a file of a Modrinth version into an entry of an instance's file list.
- * @param folder folder within the instance; empty for its root
- */
+/** @param folder folder within the instance; empty for its root */
 export function getModrinthInstanceFile(version: ModrinthVersion, { filename, hashes, url, size }: ModrinthVersionFile, folder: string): InstanceFile {
   return {
     path: joinFolder(folder, filename),
@@ -35,7 +32,6 @@ export function getModrinthInstanceFile(version: ModrinthVersion, { filename, ha
   }
 }
 
-/** Converts a CurseForge file into an entry of an instance's file list. */
 export function getCurseforgeInstanceFile(file: CurseforgeFile, folder: string): InstanceFile {
   const names = { [HashAlgo.Sha1]: 'sha1', [HashAlgo.Md5]: 'md5' }
   return {

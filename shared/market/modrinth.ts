@@ -50,7 +50,6 @@ export interface ModrinthProject {
   donation_urls?: { id: string; platform: string; url: string }[]
 }
 
-/** A project in the search results. */
 export interface ModrinthSearchHit {
   project_id: string
   project_type: ModrinthProjectType
@@ -85,7 +84,7 @@ export interface ModrinthVersionFile {
   filename: string
   url: string
   hashes: { sha1: string; sha512?: string }
-  /** Size of the file, in bytes. */
+  /** In bytes. */
   size: number
   /** Whether this is the file to install. Old versions may have no primary file. */
   primary: boolean

@@ -7,15 +7,15 @@ import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackMa
 type ModpackInstance = Pick<InstanceData, 'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'>
 
 /**
- * The loaders of a modpack, by the names that CurseForge and MCBBS use. Some installed loaders have the game's version in their own,
- * which no other launcher understands, so it is removed.
+ * The loaders by the names that CurseForge and MCBBS use. Some installed loaders have the game's version in their own, which no
+ * other launcher understands, so it is removed.
  */
 function getBareLoaders(runtime: RuntimeVersions): Record<string, string> {
   const { liteloader: _, ...loaders } = getLoaders(runtime)
   return Object.fromEntries(Object.entries(loaders).map(([name, version]) => [name, getBareVersion(version, runtime.minecraft)]))
 }
 
-/** Creates the manifest of a Modrinth modpack, with an empty list of files. */
+/** The manifest has no files yet. */
 export function getModrinthModpackFromInstance(instance: ModpackInstance): ModrinthModpackManifest {
   const { forge, fabric, quilt, neoforge } = getBareLoaders(instance.runtime)
   return {
@@ -35,7 +35,7 @@ export function getModrinthModpackFromInstance(instance: ModpackInstance): Modri
   }
 }
 
-/** Creates the manifest of a CurseForge modpack, with an empty list of files. */
+/** The manifest has no files yet. */
 export function getCurseforgeModpackFromInstance(instance: ModpackInstance): CurseforgeModpackManifest {
   const { minecraft } = instance.runtime
   // On CurseForge, versions of NeoForge for 1.20.1 begin with the game's version, later ones do not.
@@ -55,7 +55,7 @@ export function getCurseforgeModpackFromInstance(instance: ModpackInstance): Cur
   }
 }
 
-/** Creates the manifest of an MCBBS modpack, with an empty list of files. */
+/** The manifest has no files yet. */
 export function getMcbbsModpackFromInstance(instance: ModpackInstance): McbbsModpackManifest {
   const { minMemory = -1 } = instance
   return {

@@ -18,7 +18,7 @@ const FIELDS = [
   'upstream',
 ] as const satisfies (keyof InstanceData)[]
 
-/** Maximum lengths, in characters. Windows show these texts in full, and longer ones would make them unreadable. */
+/** Maximum lengths, in characters, as windows show these texts in full. */
 const MAX_LENGTHS: Partial<Record<keyof InstanceData, number>> = { name: 256, author: 256, modpackVersion: 256, description: 65_536 }
 
 /**

@@ -1,6 +1,5 @@
 /** Number of connections and requests to one origin. */
 export interface PoolStatus {
-  /** Open connections. */
   connected: number
   /** Open connections without a running request. */
   free: number

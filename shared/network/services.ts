@@ -6,7 +6,6 @@ export const BMCL_MIRROR_URL = 'https://bmclapi2.bangbang93.com'
 /** Lists the versions of the game. */
 export const GAME_META = 'https://piston-meta.mojang.com'
 
-/** News from the makers of the game. */
 export const GAME_NEWS = 'https://launchercontent.mojang.com'
 
 /** List the versions of the mod loaders Fabric and Quilt, and the libraries of each version. */
@@ -28,7 +27,6 @@ export const OPTIFINE = 'https://optifine.net'
 /** APIs for the modpacks of Feed The Beast. */
 export const FTB_MODPACKS = ['https://api.feed-the-beast.com/v1/modpacks', 'https://api.modpacks.ch']
 
-/** The authentication server of Ely.by. */
 export const ELYBY_ACCOUNTS = 'https://authserver.ely.by/api/authlib-injector'
 
 /** Search of a Chinese wiki about mods, which finds the article about a mod by the mod's name. */

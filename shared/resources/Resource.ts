@@ -8,7 +8,7 @@ export interface ResourceFile {
   /** Absolute path. */
   path: string
   fileName: string
-  /** Size, in bytes. */
+  /** In bytes. */
   size: number
   /** Time in ms since 1970, with fractions, like `ctime` and `atime`. */
   mtime: number

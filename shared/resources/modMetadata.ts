@@ -11,7 +11,6 @@ export interface ForgeModDependency {
   [key: string]: unknown
 }
 
-/** One mod of a `mods.toml`. */
 export interface ModsTomlEntry {
   modid: string
   authors: string | string[]
@@ -29,7 +28,6 @@ export interface ModsTomlEntry {
   issueTrackerURL: string
 }
 
-/** One mod of an `mcmod.info`. */
 export interface McmodInfoEntry {
   modid: string
   name: string

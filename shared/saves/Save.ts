@@ -8,9 +8,8 @@ export interface SaveSummary {
   cheat: boolean
   /** Age of the world, in game ticks. */
   time: number
-  /** Time in ms since 1970. */
+  /** In ms since 1970. */
   lastPlayed: number
-  /** Number of advancements. */
   advancements: number
 }
 

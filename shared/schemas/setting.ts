@@ -2,9 +2,9 @@ import { boolean, file, list, mapOf, number, oneOf, record, text, textOf, type V
 
 /** Launch settings for all instances without their own. */
 const globalLaunchSettings = {
-  /** Minimum memory in megabytes. */
+  /** In megabytes. */
   globalMinMemory: number(0),
-  /** Maximum memory in megabytes. */
+  /** In megabytes. */
   globalMaxMemory: number(0),
   globalAssignMemory: oneOf(['auto', false, true], false),
   globalVmOptions: list(text(), []),

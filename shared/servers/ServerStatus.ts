@@ -19,7 +19,7 @@ export const UNKNOWN_STATUS: Readonly<ServerStatus> = Object.freeze({
   ping: 0,
 })
 
-/** Creates the status of a server that did not answer. The description is the key of a text with the reason. */
+/** @param description key of the text with the reason */
 export function createFailureServerStatus(description: string): Readonly<ServerStatus> {
   return Object.freeze({
     version: Object.freeze({ name: 'server.unknown', protocol: -1 }),

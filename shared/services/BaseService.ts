@@ -17,7 +17,6 @@ export interface Environment {
   gfw: boolean
   /** Features for which this build has the keys. */
   keys: {
-    /** Whether CurseForge's API can be used. */
     curseforge: boolean
     /** Whether users can sign in to Modrinth. */
     modrinthSignIn: boolean
@@ -25,18 +24,15 @@ export interface Environment {
     updates: boolean
     /** Whether there is a website from which users can download a new version themselves. */
     downloadPage: boolean
-    /** Whether the launcher sends telemetry. */
     telemetry: boolean
     /** Whether the launcher can show the user's activity on Discord. */
     discord: boolean
   }
   /** Services of the launcher's maker. An empty URL hides the control that would use the service. */
   services: {
-    /** Receives feedback from users. */
     feedback: string
     /** Translates descriptions of projects. */
     translation: string
-    /** URLs of the community on each platform. */
     communities: Record<'discord' | 'telegram' | 'reddit', string>
   }
 }

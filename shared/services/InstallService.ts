@@ -16,7 +16,6 @@ export interface MinecraftVersionEntry {
 
 export interface ForgeInstallOptions {
   mcversion: string
-  /** Version of Forge. */
   version: string
   installer?: { path: string; sha1?: string }
   side?: LaunchSide
@@ -26,7 +25,6 @@ export interface ForgeInstallOptions {
 
 export interface NeoForgedInstallOptions {
   minecraft: string
-  /** Version of NeoForge. */
   version: string
   side?: LaunchSide
   java?: string
@@ -49,7 +47,6 @@ export interface FabricInstallOptions {
 
 export interface QuiltInstallOptions {
   minecraftVersion: string
-  /** Version of the Quilt loader. */
   version: string
   side?: LaunchSide
 }
@@ -78,10 +75,8 @@ export interface LabyModManifest {
   assets: Record<string, string>
 }
 
-/** An entry of LiteLoader's version list. */
 export interface LiteloaderVersion {
   mcversion: string
-  /** Version of LiteLoader. */
   version: string
   type: 'RELEASE' | 'SNAPSHOT'
   /** Time of the release, in seconds since 1970. */

@@ -19,23 +19,21 @@ export interface InstanceContentServiceMethods {
   install(options: InstanceFilesOptions): Promise<string[]>
   /** Deletes files of the folder. Fails with the names of files that could not be deleted. */
   uninstall(options: InstanceFilesOptions): Promise<void>
-  /** Returns the files of the folder as a shared state that follows all changes. */
   watch(instancePath: string): Promise<SharedState<ResourceState>>
   /**
    * Installs files from a market, and returns their paths in the order of the request. Fails if another task uses a file in
    * `replaced`, as the page could not delete that file afterwards.
    */
   installFromMarket(options: MarketRequest & { instancePath: string; replaced?: string[] }): Promise<string[]>
-  /** Opens the folder in the system's file manager. */
   showDirectory(instancePath: string): Promise<void>
 }
 
 export interface InstanceModsServiceMethods extends InstanceContentServiceMethods {
   /** Searches the markets for mods without a known project there, if the folder is watched. Returns whether both markets answered. */
   refreshMetadata(instancePath: string): Promise<boolean>
-  /** Enables mods by removing the suffix from their names. Fails with the names of mods that could not be renamed. */
+  /** Removes the suffix from the names of mods. Fails with the names of mods that could not be renamed. */
   enable(options: InstanceFilesOptions): Promise<void>
-  /** Disables mods by renaming them, so that the game ignores them. Fails with the names of mods that could not be renamed. */
+  /** Renames mods, so that the game ignores them. Fails like `enable`. */
   disable(options: InstanceFilesOptions): Promise<void>
   /** Replaces all mods of the instance's own server. */
   installToServerInstance(options: InstanceFilesOptions): Promise<void>

@@ -65,7 +65,6 @@ export interface ExportServerOptions {
   files: InstanceFile[]
 }
 
-/** An instance that could not be imported, with the reason. */
 interface FailedImport {
   name: string
   reason: unknown
@@ -82,7 +81,6 @@ export interface InstanceIOServiceMethods {
   /** Returns the default data folder of another launcher. */
   getGameDefaultPath(type?: OtherLauncher | 'modrinth-instances'): Promise<string>
   parseLauncherData(path: string, type: OtherLauncher): Promise<OtherLauncherData>
-  /** Imports instances with their files. */
   importLauncherData(data: OtherLauncherData): Promise<ImportOutcome>
   /** Lists the files of another launcher's instance, for an installation. */
   parseInstanceFiles(path: string, type: OtherLauncher): Promise<InstanceFile[]>

@@ -12,8 +12,8 @@ export type InstallInstanceFilesOptions = {
 } & InstallPurpose
 
 /**
- * Purpose of an installation. After a failure, the installation can be resumed with the files that were downloaded, except for files
- * from a market. After the user cancels it, it is discarded, except for the first files of a new instance.
+ * Purpose of an installation. A failed one can be resumed, except for files from a market. A cancelled one is discarded, except
+ * for the first files of a new instance.
  */
 type InstallPurpose =
   /** The first files of a new instance, and the modpack from which they come, if a market or FTB has it. */
@@ -27,7 +27,7 @@ type InstallPurpose =
       /** Changes of the instance's settings, applied together with the files. */
       edit?: ModpackEdit
     }
-  /** Files that the user chose in a market, and existing files that they replace. Not resumed: the user can install them again. */
+  /** Files that the user chose in a market, and existing files that they replace. */
   | { kind: 'market'; oldFiles?: InstanceFile[] }
   /** Files that another player shares. Replaced files go into the backups. If the friend goes offline, the rest can follow later. */
   | {
@@ -41,8 +41,8 @@ export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
   /**
-   * Whether the file should stay as it is. Either the user changed, replaced or removed the file, and it is the same in the old and
-   * the new version of the modpack; or it belongs to a played world or to the user's game settings.
+   * Whether the file should stay as it is: it belongs to a played world or to the user's game settings, or the user changed,
+   * replaced or removed it and it is the same in both versions of the modpack.
    */
   isPlayersChoice?: boolean
 }
@@ -65,7 +65,6 @@ export interface InstanceInstallServiceMethods {
   resumeInstanceInstall(path: string, overrides?: InstanceFile[]): Promise<InstanceInstallProblem[] | undefined>
   /** Discards an interrupted installation, except for the first files of an instance, which is incomplete without them. */
   giveUpInstall(path: string): Promise<void>
-  /** Returns the remaining files of an interrupted installation as a shared state. */
   watchInstanceInstall(path: string): Promise<SharedState<InstanceInstallStatus>>
   /** Whether an installation is incomplete. Until it is complete, starting the game could damage the player's worlds. */
   hasOpenInstall(path: string): Promise<boolean>

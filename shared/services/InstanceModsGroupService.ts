@@ -4,7 +4,7 @@ import type { SharedState } from '../state/StateClass.ts'
 
 /** Stores the groups into which users sort the mods of an instance. */
 export interface InstanceModsGroupServiceMethods {
-  /** Returns the groups as a shared state that follows changes of the file. */
+  /** The state follows changes of the file. */
   getGroupState(instancePath: string): Promise<SharedState<InstanceModsGroupState>>
   /** Replaces all groups of the instance. */
   updateModsGroups(instancePath: string, groups: Record<string, ModGroup>): Promise<void>

@@ -35,7 +35,7 @@ export interface InstanceOptionsServiceMethods {
 
   getServerProperties(instancePath: string): Promise<Record<string, string>>
   setServerProperties(instancePath: string, properties: Record<string, unknown>): Promise<void>
-  /** Whether the user accepted the licence agreement of the game's server. */
+  /** Whether the user accepted the server's licence agreement. */
   getEULA(instancePath: string): Promise<boolean>
   setEULA(instancePath: string, value: boolean): Promise<void>
 
@@ -44,7 +44,6 @@ export interface InstanceOptionsServiceMethods {
   linkGameOptions(instancePath: string): Promise<void>
   unlinkGameOptions(instancePath: string): Promise<void>
 
-  /** Returns the options as a shared state that follows changes of the files. */
   watch(instancePath: string): Promise<SharedState<GameOptionsState>>
   showOptionsFileInFolder(instancePath: string): Promise<void>
   showShaderOptionsInFolder(instancePath: string): Promise<void>

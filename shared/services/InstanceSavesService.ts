@@ -64,6 +64,5 @@ export interface InstanceSavesServiceMethods {
   linkSaveAsServerWorld(options: { instancePath: string; saveName: string }): Promise<void>
   /** Returns the path of the world that the server runs, if it is linked. */
   getLinkedSaveWorld(instancePath: string): Promise<string | undefined>
-  /** Opens the instance's folder of worlds in the system's file manager. */
   showDirectory(instancePath: string): Promise<void>
 }

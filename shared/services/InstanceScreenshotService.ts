@@ -1,4 +1,3 @@
-/** Finds the screenshots of an instance. */
 export interface InstanceScreenshotServiceMethods {
   /** Returns URLs with which pages can show the screenshots. */
   getScreenshots(instancePath: string): Promise<string[]>

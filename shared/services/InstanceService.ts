@@ -28,10 +28,7 @@ export interface InstanceServiceMethods {
   /** Deletes an instance. Its folder is deleted only if the launcher created it. If that fails, the instance stays in the list. */
   deleteInstance(path: string): Promise<void>
   editInstance(options: EditInstanceOptions): Promise<void>
-  /**
-   * Copies an image for use as an icon, so that the user may delete the original. Returns the URL of the copy. Fails with a
-   * `NoImageError` if the file is no image.
-   */
+  /** Copies an image for use as an icon, and returns the URL of the copy. Fails with a `NoImageError` if the file is no image. */
   addIcon(file: string): Promise<string>
   /** Returns the path of the instance with this id. Creates the instance if it does not exist. */
   acquireInstanceById(id: string): Promise<string>

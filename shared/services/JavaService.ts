@@ -3,14 +3,12 @@ import type { JavaState } from '../state/JavaState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 import type { JavaVersion } from '../versions/ResolvedVersion.ts'
 
-/** Result of checking the path of a Java executable. */
 export enum JavaPathState {
   Valid = 0,
   Missing = 1,
   NoPermission = 2,
 }
 
-/** Finds, tests and installs Java runtimes. */
 export interface JavaServiceMethods {
   getJavaState(): Promise<SharedState<JavaState>>
   /** Returns the best runtime for installers of mod loaders: Java 8 if possible, as all of them work with it. */

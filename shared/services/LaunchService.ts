@@ -8,7 +8,7 @@ export interface GameProcess {
   ready: boolean
   /** Whether the user asked the game to stop. It may still be saving. */
   isEnding: boolean
-  /** Time in ms since 1970. */
+  /** In ms since 1970. */
   startTime: number
   options: LaunchRequest
 }
@@ -18,7 +18,7 @@ export interface GameStart extends LaunchRequest {
   operationId: string
   /** Version of the game itself, without loaders. */
   minecraft: string
-  /** Time in ms since 1970. */
+  /** In ms since 1970. */
   startTime: number
 }
 
@@ -31,9 +31,9 @@ export interface GameExit extends LaunchRequest {
   /** Text of the crash report. Empty if the game did not crash. */
   crashReport: string
   crashReportLocation: string
-  /** Time in ms since 1970. */
+  /** In ms since 1970. */
   startTime: number
-  /** Duration from the start to the exit, in ms. */
+  /** In ms. */
   duration: number
   /** The end of the game's output to stderr. */
   errorLog: string
@@ -63,9 +63,8 @@ export interface ShortcutFailure {
   error: unknown
 }
 
-/** Starts and stops games, and reports their state. */
 export interface LaunchServiceMethods {
-  /** Starts a game and returns its process id. */
+  /** Returns the game's process id. */
   launch(request: LaunchRequest): Promise<number>
   /** Cancels a launch before its game runs, together with the command that runs before the game. */
   cancel(operationId: string): Promise<void>
@@ -95,7 +94,6 @@ export interface LaunchServiceEvents {
   'launch-performance': [step: { id: string; name: string; duration: number; success: boolean }]
   /** A shortcut did not start its game. The page that shows it gets the reason with `takeShortcutFailure`. */
   'shortcut-failed': []
-  /** The process of a game was started. */
   'minecraft-start': [game: GameStart]
   'minecraft-stdout': [output: { pid: number; stdout: string }]
   'minecraft-stderr': [output: { pid: number; stderr: string }]

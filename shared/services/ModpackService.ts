@@ -40,7 +40,6 @@ export interface ImportedModpack {
   runtime: RuntimeVersions
 }
 
-/** Opens, imports and exports modpacks. */
 export interface ModpackServiceMethods {
   /** Reads the settings and files that an instance of this modpack would have. The list of files may be added to the state later. */
   openModpack(path: string): Promise<SharedState<ModpackState>>
@@ -58,9 +57,7 @@ export interface ModpackServiceMethods {
   exportModpack(options: ExportModpackOptions): Promise<void>
   /** Downloads modpack files, and returns their paths. */
   installModapckFromMarket(request: MarketRequest): Promise<string[]>
-  /** Returns the downloaded modpack files as a shared state. */
   watchModpackFolder(): Promise<SharedState<ResourceState>>
-  /** Deletes a downloaded modpack file. */
   removeModpack(path: string): Promise<void>
   showModpacksFolder(): Promise<void>
 }

@@ -6,7 +6,6 @@ import type { SharedState } from '../state/StateClass.ts'
 /** The WebRTC implementation: a native library in a process of its own, or the browser of the multiplayer window. */
 export type PeerKernel = 'node-datachannel' | 'webrtc'
 
-/** The user's preferences for connections to other players. */
 export interface PeerPreferences {
   /** Applies only to new connections. */
   kernel: PeerKernel
@@ -22,7 +21,7 @@ export interface RemoteDescription {
   type: 'offer' | 'answer'
 }
 
-/** Methods for connections to other players. Their results appear in the `PeerState`. */
+/** Connections to other players. The methods' results appear in the `PeerState`. */
 export interface PeerConnector {
   /** Starts a connection and returns its id. The token for the other player follows as `localDescriptionSDP`. */
   initiate(): Promise<string>

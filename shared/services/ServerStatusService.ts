@@ -1,13 +1,11 @@
 import type { ServerStatus } from '../servers/ServerStatus.ts'
 
-/** Gets the status of game servers. */
 export interface ServerStatusServiceMethods {
   /**
    * Returns the status of a server. If the server cannot be reached, the description is the key of a text with the reason.
    * @param options `protocol` is the game's protocol version to use
    */
   pingServer(options: { host: string; port?: number; protocol?: number }): Promise<ServerStatus>
-  /** Returns the protocol version of a game version. */
   getProtocolVersion(version: string): Promise<number | undefined>
   /** Returns the game versions with a protocol version. */
   getAcceptMinecraftVersion(protocol: number): Promise<string[] | undefined>

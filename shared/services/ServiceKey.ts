@@ -1,6 +1,5 @@
 /**
- * Id of a service, with which pages call it in the main process. At run time it is a string; the type parameters describe the
- * service's methods and events to the compiler.
+ * Id of a service, with which pages call it in the main process. The type parameters exist only for the compiler.
  * @typeParam Methods methods that pages can call; each returns a promise
  * @typeParam Events events by name, each with its list of arguments
  */

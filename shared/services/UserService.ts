@@ -44,7 +44,6 @@ export interface UploadSkinOptions {
   cape?: string
 }
 
-/** Stores the user's accounts, and signs in to them. */
 export interface UserServiceMethods {
   getUserState(): Promise<SharedState<UserState>>
   login(options: LoginOptions): Promise<UserProfile>
@@ -58,7 +57,6 @@ export interface UserServiceMethods {
   selectUserGameProfile(user: UserProfile, gameProfileId: string): Promise<void>
 
   uploadSkin(options: UploadSkinOptions): Promise<void>
-  /** Downloads a skin into a file. */
   saveSkin(options: { url: string; path: string }): Promise<void>
 
   /** Returns the services for signing in, in the order in which pages list them. */
@@ -80,7 +78,7 @@ interface DeviceCode {
 }
 
 export interface UserServiceEvents {
-  /** An authentication server was added. The value is its name. */
+  /** The value is the name of the added authentication server. */
   'auth-profile-added': [name: string]
   /** A sign-in started. */
   'user-login': [authority: string]

@@ -3,9 +3,8 @@ import type { SharedState } from '../state/StateClass.ts'
 import type { ResolvedServerVersion, ResolvedVersion } from '../versions/ResolvedVersion.ts'
 import type { VersionHeader } from '../versions/VersionHeader.ts'
 
-/** Manages the installed versions of the game and its server. */
 export interface VersionServiceMethods {
-  /** Returns the installed versions as a shared state that follows changes of their folder. */
+  /** The state follows changes of the versions' folder. */
   getLocalVersions(): Promise<SharedState<LocalVersions>>
   getLocalVersion(id: string): Promise<VersionHeader | undefined>
   /**

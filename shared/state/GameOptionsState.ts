@@ -37,7 +37,7 @@ export class GameOptionsState {
   lang = ''
   /** Shader pack in `optionsshaders.txt`. Empty: none. */
   shaderPack = ''
-  /** Whether the user accepted the licence agreement of the game's server. */
+  /** Whether the user accepted the server's licence agreement. */
   eula = false
 
   gameOptionsSet(options: GameOptions) {

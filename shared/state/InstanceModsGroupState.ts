@@ -1,6 +1,5 @@
 import type { ModGroup } from '../instances/ModGroup.ts'
 
-/** The mod groups of one instance. */
 export class InstanceModsGroupState {
   static readonly stateName = 'InstanceModsGroupState'
   static readonly mutations = ['groupsSet'] as const

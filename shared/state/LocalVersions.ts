@@ -1,6 +1,5 @@
 import type { ServerVersionHeader, VersionHeader } from '../versions/VersionHeader.ts'
 
-/** The game versions installed in the game data folder. */
 export class LocalVersions {
   static readonly stateName = 'LocalVersions'
   static readonly mutations = ['localVersions', 'localVersionAdd', 'localVersionRemove', 'serverProfileAdd', 'serverProfileRemove'] as const

@@ -1,7 +1,6 @@
 import type { Instance } from '../instances/Instance.ts'
 import type { InstanceFile } from '../instances/InstanceFile.ts'
 
-/** A modpack file that was opened. */
 export class ModpackState {
   static readonly stateName = 'ModpackState'
   static readonly mutations = ['modpackFiles', 'modpackError'] as const

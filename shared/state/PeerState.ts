@@ -62,7 +62,6 @@ export type ExposedPort = [port: number, protocol: number]
 /** Reason why the user is in no group. `isToken`: the entered text is a token for a connection to one player, not a group. */
 type GroupError = 'noService' | 'unreachable' | 'lost' | 'brokenOff' | 'isToken'
 
-/** State of everything that concerns connections to other players. */
 export class PeerState {
   static readonly stateName = 'PeerState'
   static readonly mutations = [

@@ -58,7 +58,6 @@ export class Settings extends StoredSettings {
   ] as const
 
   override apiSets: ApiSet[] = [{ name: 'bmcl', url: BMCL_MIRROR_URL }]
-  /** Languages that the user can choose. */
   locales: { locale: string; name: string }[] = []
   /** Newest release of the launcher, if a search found one. */
   updateInfo: UpdateInfo | null = null

@@ -3,7 +3,6 @@ import type { GameProfileAndTexture, UserProfile } from '../accounts/UserProfile
 /** A game profile whose textures may be missing. */
 type GameProfileUpdate = Omit<GameProfileAndTexture, 'textures'> & { textures?: GameProfileAndTexture['textures'] }
 
-/** The accounts with which the user signed in. */
 export class UserState {
   static readonly stateName = 'UserState'
   static readonly mutations = ['userData', 'gameProfileUpdate', 'userProfileRemove', 'userProfile'] as const

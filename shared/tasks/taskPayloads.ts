@@ -34,7 +34,6 @@ export interface TaskPayload {
   children: TaskPayload[]
 }
 
-/** A task that started. */
 export interface TaskAddedPayload {
   from?: string
   to?: string

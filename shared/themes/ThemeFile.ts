@@ -1,7 +1,6 @@
 /** URL of the folder with the media of all themes, for pages. */
 export const THEME_MEDIA_ADDRESS = 'http://launcher/theme-media/'
 
-/** An image, video, sound or font of a theme. */
 export interface ThemeMedia {
   /** `THEME_MEDIA_ADDRESS` and the name of the file. */
   url: string

@@ -9,7 +9,6 @@ const DEVICE = /^(con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[\d¹²³]) *(?=\.
 /** Characters that Windows forbids in names, and a final dot or space, with which only some programs can open a file. */
 const UNFIT = /[<>:"|?*\u0000-\u001f]|[. ]$/
 
-/** Whether Windows allows a file or folder with this name. */
 export const isNameForWindows = (name: string) => !DEVICE.test(name) && !UNFIT.test(name)
 
 /**

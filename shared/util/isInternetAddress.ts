@@ -1,8 +1,8 @@
 import { tryParseUrl } from './tryParseUrl.ts'
 
 /**
- * Whether a URL leads to the internet. URLs from foreign data must not reach this machine, its local network or the launcher itself.
- * Their host names have no dot, are IP addresses, or end with a reserved domain.
+ * Whether a URL leads to the internet. URLs from foreign data must not reach this machine, its local network or the launcher
+ * itself: hosts without a dot, IP addresses and reserved domains.
  */
 export function isInternetAddress(address: string): boolean {
   const { protocol = '', hostname = '' } = tryParseUrl(address) ?? {}

@@ -15,7 +15,6 @@ export interface VersionHeader {
   liteloader: string
 }
 
-/** An installed server. */
 export interface ServerVersionHeader {
   id: string
   type?: 'vanilla' | 'neoforge' | 'forge' | 'fabric' | 'quilt'

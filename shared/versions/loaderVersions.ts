@@ -53,7 +53,6 @@ function findArgument(version: LoaderTraces, name: string): string | undefined {
   return typeof value === 'string' ? value : undefined
 }
 
-/** Summary of a version, for lists and searches. */
 export function getResolvedVersionHeader(version: ResolvedVersion): VersionHeader {
   const { libraries } = version
   return {

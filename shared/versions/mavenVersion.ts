@@ -140,7 +140,6 @@ class ComparableVersion {
   }
 }
 
-/** The parts of a version. Parts that the version lacks are absent. */
 export interface ParsedVersion {
   majorVersion?: number
   minorVersion?: number
