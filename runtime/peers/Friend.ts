@@ -20,7 +20,7 @@ import { toPeerUserInfo } from './players.ts'
 import type { CommitPeerState } from './processContract.ts'
 import { Throttle } from './Throttle.ts'
 
-/** Minimum time between two reads of a friend's manifest, in ms, however often the friend shares something new. */
+/** Minimum time between two reads of a friend's manifest, in ms. */
 const SHARE_INTERVAL = 5000
 
 /** This launcher's side, which all connections have in common. */
@@ -34,7 +34,7 @@ export interface OwnSide {
   /** Paths and ports that were ever shared. A request for one that is no longer shared is no misuse: the friend may not know yet. */
   given: Set<string | number>
   readGame: ReadFriendGame
-  /** Whether friends may connect to this port of this machine. */
+  /** Whether friends may connect to this port. */
   isOpenPort(port: number): boolean
   /** Announces a friend's world to the games on this machine. */
   announceGame(port: number, text: string): void
@@ -130,7 +130,7 @@ export class Friend {
     })
   }
 
-  /** Starts to connect. Throws if the other player's token cannot be answered. */
+  /** Throws if the other player's token cannot be answered. */
   start() {
     this.link.start()
   }
@@ -188,7 +188,7 @@ export class Friend {
     this.peer.send(message)
   }
 
-  /** The instance that the friend shares. Waits if its manifest is still being read. */
+  /** Waits while the manifest of the friend's shared instance is being read. */
   async findGame(): Promise<FriendGame | undefined> {
     for (let reading; reading !== this.reading;) await (reading = this.reading)
     return this.game
@@ -200,7 +200,7 @@ export class Friend {
     return size === undefined ? undefined : { size, read: (first, last) => this.peer.openStream({ type: 'file', path, first, last }) }
   }
 
-  /** Closes the connection, but keeps it in the list so that the user sees that it has ended. */
+  /** Closes the connection, but keeps it in the list so that the user sees its end. */
   end() {
     this.own.commit('connectionStateChange', { id: this.id, connectionState: 'closed' })
     this.own.avoid(this)
@@ -283,7 +283,7 @@ export class Friend {
       return
     }
     const game = own.sharedGame
-    // A launcher never has more requests open at a time. Other programs could have any number of files opened.
+    // A launcher never has more requests open at a time. Other programs could make this one open any number of files.
     if (this.giving.pendingCount > MAX_REQUESTS) return this.peer.refuse(stream)
     const open = request.type === 'manifest' ? game?.readManifest : game?.findFile(request.path, request.first, request.last)
     if (open) this.giving(() => give(open, stream)).catch(() => {})
@@ -302,7 +302,7 @@ async function give(open: () => Readable, stream: ChannelStream) {
   if (!stream.destroyed) await pipeline(open(), stream)
 }
 
-/** Pipes data between a local program and a friend in both directions, until one side closes. */
+/** Pipes data in both directions, until one side closes. */
 function join(socket: Socket, stream: ChannelStream) {
   socket.setNoDelay()
   pipeline(socket, stream, socket).catch(() => {

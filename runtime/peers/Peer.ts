@@ -31,17 +31,14 @@ const MAX_STREAMS = 256
 const MAX_OWN_STREAMS = MAX_STREAMS / 2
 /** Requests that may be refused between two pings. Some are normal: a friend can ask for a manifest just when sharing ends. */
 const MAX_REFUSALS = 100
-/**
- * Streams that the other side may open and close between two pings without getting any data. A cancelled download closes some
- * dozens. Streams that have carried data do not count: there can be thousands.
- */
+/** Streams that the other side may open and close between two pings without getting any data. A cancelled download closes some dozens. */
 const MAX_LEFT = 1000
 
-/** The launcher at the other end of a connection. Exchanges messages with it, and opens and accepts streams. */
+/** The launcher at the other end of a connection. */
 export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
   private hadControl = false
-  /** All open streams. The reference also keeps them from being garbage-collected. */
+  /** Also keeps the open streams from being garbage-collected. */
   private readonly streams = new Set<ChannelStream>()
   private acceptedCount = 0
   private readonly fileFlow = new FileFlow()
@@ -72,7 +69,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return !!this.control?.isOpen()
   }
 
-  /** Whether messages arrive at the moment. They do not while a broken connection is being restored. */
+  /** False while a broken connection is being restored. */
   get isReachable() {
     return this.isOpen && !this.isAway
   }
@@ -115,7 +112,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request), request.type !== 'port'), this))
   }
 
-  /** Closes a stream that asks for something that was never shared. Too many of them end the connection. */
+  /** Closes a stream for something that was never shared. Too many of them end the connection. */
   refuse(stream: ChannelStream) {
     stream.destroy()
     if (++this.refusalCount > MAX_REFUSALS) this.emit('useless', 'it asks for what is not shared')
@@ -182,7 +179,8 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private hold(stream: ChannelStream): ChannelStream {
     this.streams.add(stream)
     stream.on('close', () => this.streams.delete(stream))
-    // Other errors are handled where the stream is used. Refused streams are used nowhere, so they need this listener, too.
+    // Other errors are handled where the stream is used. A refused stream is used nowhere, and without a listener its error would
+    // end the process.
     stream.on('error', ({ name, message }) => {
       if (name === 'PeerProtocolError') this.emit('useless', message)
     })

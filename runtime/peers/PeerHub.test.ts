@@ -24,7 +24,6 @@ const IMPOSSIBLE = 'a=candidate:1 1 UDP 99999999999999999999 127.0.0.1 9 typ hos
 
 type Side = Awaited<ReturnType<typeof createPeerSide>>
 
-/** Waits for the token that the other player has to enter. */
 const getToken = ({ state }: Side, id: string) =>
   vi.waitFor(() => {
     const connection = state.connections.find((each) => each.id === id)

@@ -40,10 +40,10 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly own: OwnSide
   private readonly kernels: Kernels
   private readonly group: PeerGroup
-  /** The UDP port of each connection, by the connection's id. */
+  /** UDP ports by the id of their connection. */
   private readonly udpPorts = new Map<string, number>()
   private readonly turns = pLimit(1)
-  /** Runs one change of the shared instance at a time, so that the last one wins even if an earlier one takes longer. */
+  /** Runs one change of the shared instance at a time, so that the last one wins. */
   private readonly shareInTurn = pLimit(1)
   /** The id by which friends know this launcher. */
   private readonly remoteId: string
@@ -52,7 +52,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   /**
    * @param sessionId identifies this launcher; friends only get a digest of it
    * @param sharedFolder for copies of the shared files, and nothing else
-   * @param readGame reads a friend's manifest. That can take a second, so it should not block the process that carries games
+   * @param readGame reads a friend's manifest. That can take a second, and must not block this process, which carries games
    */
   constructor(
     private readonly host: ProcessLine<PeerHostCalls>,
@@ -106,7 +106,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     void this.outside.look()
   }
 
-  /** Closes all connections and tells friends so. They would otherwise only notice it by a timeout. */
+  /** Tells friends that the connections close. They would otherwise only notice it by a timeout. */
   async end() {
     this.group.leave()
     for (const friend of this.friends.values()) friend.drop()
@@ -273,7 +273,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     if (await first?.seek()) this.forget(id)
   }
 
-  /** Removes the broken connections to a launcher from the list once there is a working one. */
+  /** Removes a launcher's broken connections from the list once there is a working one. */
   private forgetEnded(remoteId?: string) {
     const friends = [...this.friends.values()].filter((friend) => remoteId && friend.remoteId === remoteId)
     if (!friends.some(({ isReachable }) => isReachable)) return
@@ -285,7 +285,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     this.friends.delete(id)
   }
 
-  /** Listens for worlds in the local network, but only while a friend is connected. */
+  /** Finds worlds in the local network, but only while a friend is connected. */
   private listenForGames() {
     if ([...this.friends.values()].some((friend) => friend.isConnected)) this.games.listen()
     else this.games.close()

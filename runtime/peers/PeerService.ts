@@ -28,7 +28,7 @@ const DEFAULT_FILE_PORT = 25566
 /** Time that the process gets to say goodbye to friends and close ports of the router, in ms. Then it is killed. */
 const END_TIMEOUT = 3000
 
-/** Runs the process that has the connections to other players, and passes on to it what the pages ask for. */
+/** Runs the process that has the connections to other players. */
 @ExposeServiceKey(PeerServiceKey)
 export class PeerService extends AbstractService implements PeerServiceMethods {
   readonly state: SharedState<PeerState>
@@ -127,7 +127,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
     await this.line?.call('setExposedPorts', ports)
   }
 
-  /** Returns the line to the process with the connections. Starts the process when it is first needed. */
+  /** Starts the process with the connections when it is first needed. */
   #getLine(): ProcessLine<PeerProcessCalls> {
     return this.line ?? this.#startProcess()
   }

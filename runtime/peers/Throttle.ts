@@ -2,8 +2,8 @@
 const INTERVAL = 1500
 
 /**
- * Throttles values that a friend sends often: passes on the first at once, and then the latest of each interval. A friend could
- * otherwise send hundreds a second, and every window would have to show them.
+ * Passes on the first value at once, and then the latest of each interval. A friend could otherwise send every window hundreds a
+ * second.
  */
 export class Throttle<Value> {
   private latest?: { value: Value }

@@ -8,7 +8,7 @@ export type PeerMessage =
   | { type: 'ping' | 'pong'; time: number }
   /** A world on the sender's machine is open to the local network. */
   | { type: 'game'; port: number; text: string }
-  /** All ports that the sender forwards at the moment. */
+  /** All ports that the sender forwards. */
   | { type: 'ports'; ports: ExposedPort[] }
   /** The sender shares another instance, or none any more. */
   | { type: 'sharing'; isSharing: boolean }
@@ -64,7 +64,7 @@ const requests = compile<StreamRequest>({
   file: { path: { type: 'string', maxLength: 4096 }, first: { type: 'integer', minimum: 0 }, last: { type: 'integer', minimum: 0 } },
 })
 
-/** Parses a message of another launcher. Returns undefined if it is invalid. */
+/** Returns undefined if the message is invalid. */
 export const readPeerMessage = (text: string) => read(text, messages)
 export const readStreamRequest = (label: string) => read(label, requests)
 

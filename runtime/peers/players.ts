@@ -26,7 +26,7 @@ function isOfInternet(address: string): boolean {
   return host.includes('.') && !/\.(local|internal|lan|home\.arpa|localhost)\.?$/.test(host)
 }
 
-/** Removes what other players must not learn: everything that the game does not show of a player. */
+/** Removes everything that the game does not show of a player. */
 export function toPeerUserInfo({ id, name, avatar, textures }: PeerUserInfo): PeerUserInfo {
   return { id, name, avatar: isOfInternet(avatar) ? avatar : '', textures: cleanTextures(textures) }
 }

@@ -7,7 +7,7 @@ import type { KnownFiles } from './files/getSharedNow.ts'
 
 /** Calls from the main process to the process with the connections. */
 export interface PeerProcessCalls extends PeerConnector {
-  /** Sets the ports of this machine that friends may reach. Replaces the previous list. */
+  /** Sets the ports of this machine that friends may reach. */
   setExposedPorts(ports: ExposedPort[]): void
   /** Shares an instance with friends. Without a manifest, it ends the sharing. */
   shareInstance(share: SharedInstance): Promise<void>

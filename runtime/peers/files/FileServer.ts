@@ -6,7 +6,6 @@ import { pipeline } from 'node:stream/promises'
 import pLimit from 'p-limit'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 
-/** A file that a friend shares. */
 export interface FriendFile {
   size: number
   /** Reads the bytes `first` to `last`, both included. */
@@ -54,7 +53,7 @@ async function answer(findFile: FindFriendFile, request: IncomingMessage, respon
   const partHeaders = range && { 'content-range': `bytes ${first}-${last}/${size}` }
   response.writeHead(range ? 206 : 200, { ...headers, ...partHeaders })
   if (request.method === 'HEAD' || size === 0) return response.end()
-  // A cancelled download must not block one of the places for as long as the friend does not answer.
+  // Reading for a cancelled download would take one of the places until the friend answers.
   if (request.socket.destroyed) return
   const source = file.read(first, last)
   response.on('close', () => source.destroy())

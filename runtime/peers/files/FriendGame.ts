@@ -9,17 +9,17 @@ import { readManifest } from './readManifest.ts'
 /** Size of the parts in which the manifest is written, in characters. */
 const PIECE_LENGTH = 64 * 1024
 
-/** The instance that a friend shares. Its list of files can be long, but is rarely needed, and so it is kept compressed. */
+/** The instance that a friend shares. Its list of files can be long, but is rarely needed, and so is kept compressed. */
 export interface FriendGame {
   /** The part of the manifest that all windows get. */
   info: Omit<InstanceManifest, 'files'>
-  /** The size of each shared file, in bytes, by its path. */
+  /** Size of each shared file, in bytes, by path. */
   sizes: Map<string, number>
   /** The whole manifest, as gzipped JSON. */
   packedManifest: Uint8Array<ArrayBuffer>
 }
 
-/** @param bytes the manifest of the launcher with this id. The caller cannot use them afterwards, as they may move to another thread */
+/** @param bytes the manifest. The caller cannot use them afterwards, as they may move to another thread */
 export type ReadFriendGame = (bytes: Uint8Array<ArrayBuffer>, remoteId: string) => Promise<FriendGame>
 
 export const readFriendGame: ReadFriendGame = async (bytes, remoteId) => {
@@ -36,7 +36,7 @@ export async function unpackFiles({ packedManifest }: FriendGame): Promise<Insta
   return manifest.files
 }
 
-/** Writes the manifest in parts. As a single text, it would need more memory than everything else. */
+/** Writes the manifest in parts. A single text would need more memory than everything else. */
 function* writeJson(info: FriendGame['info'], files: Iterable<InstanceFile>, sizes: FriendGame['sizes']) {
   let piece = `${JSON.stringify(info).slice(0, -1)},"files":[`
   for (const file of files) {

@@ -20,8 +20,8 @@ const CHUNK_SIZE = 64 * 1024
 const FILES_AT_ONCE = 16
 
 /**
- * A copy of the instance that the user shares. The game may change the original, which would then no longer match the digests
- * that friends have got. They get only the manifest, and the files in it.
+ * A copy of the instance that the user shares. The game may change the original, which would then no longer match the digests that
+ * friends have got.
  */
 export class SharedGame {
   private readonly manifest: Buffer
@@ -60,7 +60,7 @@ export class SharedGame {
 
   readonly readManifest = (): Readable => Readable.from(cut(this.manifest))
 
-  /** Returns a function that opens the file; undefined if the file is not shared. */
+  /** Returns a function that opens the file; undefined if it is not shared. */
   findFile(path: string, first: number, last: number): (() => Readable) | undefined {
     const size = this.sizes.get(path) ?? 0
     if (last >= size || first > last) return undefined
@@ -72,7 +72,7 @@ export class SharedGame {
   }
 }
 
-/** Copies a file, and returns its entry for the manifest: the file may have changed since the user chose it. Undefined if it is gone. */
+/** Returns the copy's entry for the manifest, as the file may have changed since the user chose it. Undefined if the file is gone. */
 async function keepFile(file: InstanceFile, instancePath: string, folder: string): Promise<InstanceFile | undefined> {
   const { path, hashes } = file
   const source = resolveInside(instancePath, path)
@@ -85,7 +85,7 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
   const sha1 = (await checksum(place, 'sha1'))!
   if (isNeverWrittenTo(path) && size !== (await getSize(source))) {
-    // Another program is still writing the file, and friends cannot use half a mod.
+    // Another program is still writing the file.
     await unlink(place)
     return keepFile(file, instancePath, folder)
   }

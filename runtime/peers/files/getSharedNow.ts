@@ -9,8 +9,8 @@ const GAME_DATA = /\.(txt|json5?|toml|cfg|conf|ini|properties|ya?ml|xml|s?nbt|da
 const getSource = ({ downloads }: InstanceFile) => downloads?.find((url) => url.startsWith('peer:')) ?? ''
 
 /**
- * Updates the list of a friend's files: the game may have changed some of them since the user agreed to install them. Returns
- * undefined if a file is missing, or one with code has changed: that would be another game.
+ * Updates the list of a friend's files: the game may have changed some since the user agreed to install them. Returns undefined if
+ * a file is missing, or one with code has changed.
  * @param findChanges asks the process that has the friend's list, which is too long to be sent
  */
 export async function getSharedNow(files: InstanceFile[], findChanges: (known: KnownFiles) => Promise<InstanceFile[] | undefined>) {

@@ -22,8 +22,8 @@ const text = (maxLength = 1024) => ({ type: 'string', maxLength })
 const texts = { type: 'array', items: text(4096), maxItems: 256 }
 const record = (properties: Record<string, object>) => ({ type: 'object', properties, additionalProperties: false })
 
-// Removes all other properties. These include a file's project on a market: it would apply to all games of this user that have the
-// file, and only markets can be trusted with it.
+// Removes all other properties. One is a file's project on a market: only markets can be trusted with it, as it would apply to all
+// games of this user that have the file.
 const ajv = new Ajv({ removeAdditional: true })
 const isInfo = ajv.compile<InstanceInfo>({
   ...record({
@@ -47,7 +47,7 @@ const isFile = ajv.compile<InstanceFile>({
   required: ['path', 'hashes'],
 })
 
-/** Receives the manifest of a friend, up to the maximum size. */
+/** Throws if the manifest is larger than `MAX_MANIFEST_SIZE`. */
 export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Uint8Array<ArrayBuffer>> {
   const chunks: Buffer[] = []
   let size = 0

@@ -8,14 +8,14 @@ import { Throttle } from '../Throttle.ts'
 import { MAX_PORTS } from '../messages.ts'
 import { isOwnAddress } from '../nat/ownAddresses.ts'
 
-/** Interval between two announcements of a port, in ms. The game's own is the same. */
+/** Interval between two announcements of a port, in ms, as in the game. */
 const INTERVAL = 1500
 /** A world counts as closed after so long without an announcement, in ms. */
 const LIFETIME = 6000
 
 interface OpenPort {
   server: Server
-  /** The port on this machine; undefined until it is open. */
+  /** Port on this machine; undefined until it is open. */
   local?: number
   /** When the port closes, unless the world is announced again. Never for forwarded ports. */
   end: number
@@ -40,12 +40,12 @@ export class FriendPorts {
 
   constructor(private readonly listener: FriendPortsListener) {}
 
-  /** Opens the port of a friend's world. Called again and again for as long as the world is open. */
+  /** Called again and again for as long as the friend's world is open. */
   addGame(port: number, text: string) {
     this.open(port, performance.now() + LIFETIME, text)
   }
 
-  /** @param name shown in the game's list for those ports that belong to a server of the game */
+  /** @param name shown in the game's list for ports that belong to a server of the game */
   setForwarded(forwarded: ExposedPort[], name: string) {
     this.latestForwarded.hear([forwarded, name])
   }
@@ -71,7 +71,7 @@ export class FriendPorts {
     }
     if (this.ports.size >= 2 * MAX_PORTS) return
     const server = createServer({ allowHalfOpen: true }, (socket) => {
-      // The game connects to the address from which the world was announced. Other machines can reach that address, too.
+      // Other machines can connect, too: the game needs the address from which the world was announced.
       if (isOwnAddress(socket.remoteAddress)) this.listener.connect(port, socket)
       else socket.destroy()
     })
@@ -79,7 +79,7 @@ export class FriendPorts {
     server.on('error', () => {})
     const opened: OpenPort = { server, end, text }
     this.ports.set(port, opened)
-    // A world gets any free port: the game's list tells the number, and the user's own server may need the same as the friend's.
+    // A world gets any free port: the game's list tells the number, and the user's own server may need the friend's.
     listen(server, text === undefined && port !== SERVER_PORT ? port : 0).then(
       (local) => {
         opened.local = local
@@ -106,7 +106,7 @@ export class FriendPorts {
   }
 }
 
-/** Listens on the friend's port number, or on any free port if that is taken. */
+/** Takes any free port if this one is in use. */
 async function listen(server: Server, port: number): Promise<number> {
   try {
     await once(server.listen(port), 'listening')

@@ -27,10 +27,9 @@ export class LanGames extends EventEmitter<{ game: [port: number, text: string] 
     return performance.now() - (this.openGames.get(port) ?? -Infinity) < LIFETIME
   }
 
-  /** Announces a world to the games on this machine. */
   announce(port: number, text: string) {
-    // The game finds the text between the first pair of tags, and the port between the second. Tags in the text become blanks. If
-    // they were only removed, the text around them could form a new tag.
+    // The game finds the text between the first pair of tags, and the port between the second. Tags in the text become blanks: if
+    // they were removed, the text around them could form a new tag.
     const safeText = text.replaceAll(/\[\/?(MOTD|AD)\]/g, ' ')
     this.socket?.send(`[MOTD]${safeText}[/MOTD][AD]${port}[/AD]${OWN_MARK}`, PORT, ADDRESS, () => {})
   }

@@ -6,9 +6,9 @@ import { readToken } from '../links/tokens.ts'
 export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemoteDescription'> {
   /** Whether one more connection is allowed. Removes an ended one from the list if it is full. */
   makeRoom(): boolean
-  /** Ids of all connections that have not ended. */
+  /** Ids of the connections that have not ended. */
   listConnections(): string[]
-  /** Id of the connection to a launcher, by the launcher's id. */
+  /** Returns the id of the connection to a launcher. */
   findConnection(remoteId: string): string | undefined
   getFriend(id: string): Pick<Friend, 'seek' | 'learn' | 'token' | 'waitsForAnswer'> | undefined
   /** Drops a connection if it was never established. Returns whether it did. */
@@ -97,7 +97,7 @@ export class GroupMeeting {
     if (turns.count >= MAX_TURNS) return undefined
     this.turns.set(member, turns)
     turns.count++
-    // Messages of both sides can cross. They are handled one after another, so that each sees the result of the one before.
+    // Messages of both sides can cross, so they are handled one after another.
     const turn = turns.end.then(choose)
     turns.end = turn.catch(() => {})
     const id = await turn.finally(() => --turns.count || this.turns.delete(member))
@@ -106,7 +106,7 @@ export class GroupMeeting {
     return token && this.latest.get(member) === id ? token : undefined
   }
 
-  /** Makes room for one more connection. Any member can invent others, so the oldest connections without an answer are dropped. */
+  /** Drops the oldest connections without an answer if there is no room: any member can invent others. */
   private makeRoom(): boolean {
     for (const [member, id] of this.latest) {
       if (this.place.makeRoom()) return true

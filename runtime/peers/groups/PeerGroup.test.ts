@@ -45,7 +45,7 @@ test('all who join a group are connected to each other, and stay so when they le
   expect(bob!.state).toMatchObject({ group: '', groupState: 'closed', groupError: undefined })
   expect(listFriends()).toEqual(everybodyElse)
 
-  // After the user has disconnected a player, the group does not connect the two again, although their launchers greet each other.
+  // After the user has disconnected a player, the group does not connect the two again.
   await alice!.hub.drop(alice!.state.connections.find(({ userInfo }) => userInfo.name === 'Carol')!.id)
   service.interrupt()
   await vi.waitFor(() => expect(alice!.state.groupState).toBe('connecting'))

@@ -10,7 +10,7 @@ import { GroupSocket } from './GroupSocket.ts'
 
 /** Messages between the members of a group. The service sends each message to all other members. */
 type GroupMessage =
-  /** A member has joined or come back, and tells its connections. With `to`, it is only for one member, to whom the connection was lost. */
+  /** A member has joined or come back, and tells its connections. With `to`, it is for the one member to whom the connection was lost. */
   | { type: 'hello'; from: string; to?: string; connections: string[] }
   /** An offer or answer that connects two members. */
   | { type: 'token'; from: string; to: string; token: string }
@@ -51,7 +51,6 @@ export class PeerGroup {
   /** Members to whom this launcher does not connect again. */
   private readonly unwanted = new Set<string>()
 
-  /** @param getNetwork returns the current proxy settings */
   constructor(
     private readonly meeting: Pick<GroupMeeting, keyof GroupMeeting>,
     private readonly commit: CommitPeerState,
@@ -72,7 +71,7 @@ export class PeerGroup {
     void this.stay(`${service.replace(/\/$/, '')}/${encodeURIComponent(group)}`, this.membership.signal)
   }
 
-  /** Leaves the group. The connections to its members stay. */
+  /** The connections to the group's members stay. */
   leave() {
     if (!this.membership) return
     this.membership.abort()
@@ -107,7 +106,7 @@ export class PeerGroup {
     this.unwanted.delete(member)
   }
 
-  /** Keeps this launcher in the group until the user leaves it, even if the connection to the service breaks. */
+  /** Keeps this launcher in the group until the user leaves it, or the service has been away for `PATIENCE`. */
   private async stay(address: string, membership: AbortSignal) {
     const { commit } = this
     let pause = FIRST_PAUSE

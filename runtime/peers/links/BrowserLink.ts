@@ -11,7 +11,7 @@ export interface BrowserLinkOptions {
   /** The other player's session description that this side answers; absent on the side that makes the offer. */
   offer?: string
   iceServers: (string | LibraryServer)[]
-  /** Asks the router to forward a UDP port. Returns its outside address if the router does. */
+  /** Asks the router to forward a UDP port. Returns its outside address; undefined if the router refuses. */
   openPort(port: number): Promise<Endpoint | undefined>
 }
 
@@ -72,7 +72,7 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     else this.emit(report.name, report.value)
   }
 
-  /** Announces the description at once, and again if the router opens a port: that can take a while. */
+  /** Announces the description at once, and again if the router opens a port, which can take a while. */
   private async describe(description: string) {
     this.emit('description', description)
     // The browser chooses the port itself.

@@ -12,7 +12,7 @@ const MAX_UNCONFIRMED = 4 * 1024 * 1024
 const PACKET_SIZE = 1024
 /** Number of bytes that the reader takes between two confirmations. */
 const CONFIRMATION_SIZE = 128 * 1024
-/** Unconfirmed bytes that each stream may have, however many there are. With less, it could wait for a confirmation that never comes. */
+/** Unconfirmed bytes that each stream may always have. With less, it could wait for a confirmation that never comes. */
 const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
 
 /** Bytes that may wait for their readers in all streams of a connection. Launchers only reach this if dozens of streams are not read. */
@@ -25,7 +25,6 @@ const JOINED_COUNT = 32
 
 /** What a stream needs to know about its connection. */
 export interface StreamOwner {
-  /** Number of open streams. */
   readonly streamCount: number
   /** Bytes that wait for their readers in all streams. */
   readonly keptSize: number
@@ -60,7 +59,7 @@ export class ChannelStream extends Duplex {
     /** Limits the speed of a stream that only sends a file. Absent for data that must not wait. */
     private readonly flow?: FileFlow,
   ) {
-    // With this size, the stream asks for more data only after its reader has taken everything. So it is known how much was read.
+    // With this size, the stream asks for more data only after its reader has taken everything, and so tells how much was read.
     super({ readableHighWaterMark: 1 })
     channel.onMessage((message) => {
       owner.hearOf()
@@ -107,7 +106,7 @@ export class ChannelStream extends Duplex {
 
   override _read() {
     this.confirm()
-    // Hundreds of messages can arrive at once. If they were delivered one by one, their reader would block all other connections.
+    // Hundreds of messages can arrive at once. Delivered one by one, they would block all other connections.
     setImmediate(() => {
       this.isAsked = true
       this.deliver()
@@ -124,8 +123,8 @@ export class ChannelStream extends Duplex {
   private sendBytes(message: Buffer) {
     this.channel.sendMessageBinary(message)
     this.hasGiven = true
-    // After a message of several packets, the library stays with the same channel for as long as it has more to send. After a short
-    // message, the next channel gets its turn.
+    // After a message of several packets, the library stays with the same channel for as long as it has more to send. A short
+    // message gives the next channel its turn.
     if (message.length > PACKET_SIZE) this.channel.sendMessage(NOTHING_READ)
   }
 
@@ -185,7 +184,7 @@ export class ChannelStream extends Duplex {
       return
     }
     this.unconfirmed -= Number(message) || 0
-    // With false confirmations, the other side could fill this side's memory.
+    // By false confirmations, the other side could fill this side's memory.
     if (this.channel.bufferedAmount() > this.unconfirmed + MAX_UNCONFIRMED) return this.destroy(createProtocolError())
     const { continueWriting } = this
     if (!continueWriting || !this.mayGoOn) return

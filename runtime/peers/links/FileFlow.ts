@@ -9,8 +9,8 @@ const MAX_UNDER_WAY = 4 * 1024 * 1024
 const SLOWDOWN = 0.9
 
 /**
- * Limits how many bytes of files are under way on a connection at a time. Nothing can overtake bytes that the library has got,
- * so pings and games, which are not limited here, would wait behind them.
+ * Limits how many bytes of files are under way on a connection at a time. Nothing can overtake bytes that the library has got, so
+ * pings and games would wait behind them.
  */
 export class FileFlow {
   private limit = MIN_UNDER_WAY
@@ -42,7 +42,7 @@ export class FileFlow {
     for (const goOn of this.waiting.splice(0)) goOn()
   }
 
-  /** Called when the other side has confirmed `count` more messages. Pings would not do: in a browser's connection, they overtake files. */
+  /** Called when the other side has confirmed `count` more messages. Pings would not do: a browser lets them overtake files. */
   hearOfArrival(count: number) {
     const arrived = this.messages.splice(0, count)
     const last = arrived.at(-1)

@@ -30,8 +30,8 @@ const MAX_KEPT = 16 * 1024 * 1024
 /** The library delivers up to a thousand messages per turn of the event loop. If there were fewer than this, none is waiting. */
 const FULL_TURN = 900
 /**
- * Maximum number of messages in a row while more are always waiting, each of which takes hundreds of bytes. Launchers rarely
- * cause a queue: a busy world, with 20,000 packets a second, needs 900 messages a second, and a download of 20 Mbit/s needs 80.
+ * Maximum number of messages in a row while more are always waiting, each of which takes hundreds of bytes. A busy world needs 900
+ * messages a second, and a download of 20 Mbit/s needs 80.
  */
 const MAX_WITHOUT_PAUSE = 32_000
 /** Maximum size of a channel's label, in bytes. The longest path of a file fits. */
@@ -150,7 +150,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     this.emit('open')
   }
 
-  /** Counts a message, and tells whether the other side sends more than this process can read. */
+  /** Counts a message. True if the other side sends more than this process can read. */
   private isFlooded() {
     if (!this.turnCount++) {
       setImmediate(() => {
@@ -188,7 +188,7 @@ export class Lane extends EventEmitter<LaneEvents> {
   }
 }
 
-/** A channel of a lane. It is open from the start: messages that are sent too early wait. */
+/** Open from the start: the lane keeps messages until there is a connection. */
 class LaneChannel extends EventEmitter<{ closed: []; message: [message: string | Buffer] }> implements PeerChannel {
   /** Bytes of this channel that the other side has not confirmed. */
   waiting = 0

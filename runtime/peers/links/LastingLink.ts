@@ -5,7 +5,7 @@ import { CONTROL_CHANNEL, LANES, type PeerChannel, type PeerLink, type PeerLinkE
 /** Delay before the connection closes, in ms, so that the last message is still sent. */
 const FAREWELL_TIME = 100
 
-/** A connection that is restored when it breaks, or when a machine gets another address. Users of its channels only notice a delay. */
+/** A connection that is restored when it breaks, or when a machine gets another address. */
 export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
   /** One lane for data that must not wait, and one for files, which would delay it. */

@@ -179,7 +179,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     return channel
   }
 
-  /** Announces the description at once, and again if the router opens a port: that can take a while. */
+  /** Announces the description at once, and again if the router opens a port, which can take a while. */
   private async describe(description: string) {
     this.emit('description', description)
     const outside = await this.options.outside
@@ -188,7 +188,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.emit('gatheringState', 'complete')
   }
 
-  /** Announces this machine's new addresses. Unlike the first token, these reach the other side only through a group. */
+  /** Announces this machine's new addresses, which reach the other side only through a group. */
   private async tellOfMove(description: string) {
     const outside = await this.options.outside
     // The port that the router has opened stays the same when the address changes.
@@ -196,7 +196,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     if (!this.isClosed) this.emit('moved', outside ? addCandidate(description, { ...outside, address: address! }) : description)
   }
 
-  /** Starts a new attempt with another answer. The library takes only one answer per connection, and tries it for minutes. */
+  /** Starts a new attempt with another answer. The library takes only one per connection, and tries it for minutes. */
   private correctAnswer(description: string) {
     if (description === this.answer || this.wasConnected) return
     this.answer = description
@@ -223,8 +223,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       if (IS_LOST.test(state)) this.renew()
       return
     }
-    // The library gives up after half a minute, but the friend may enter the token much later. On a fast network it also sometimes
-    // begins the handshake before it knows the other side's certificate, and then refuses it.
+    // The library gives up after half a minute, but the friend may enter the token much later. On a fast network, it may also begin
+    // the handshake before it knows the other side's certificate, and then refuse it.
     if (state === 'failed' && (!this.initiator || this.tries < MAX_TRIES)) {
       if (this.tries === HOPEFUL_TRIES) this.emit('connectionState', 'disconnected')
       void this.retry()

@@ -4,7 +4,7 @@ import type { Endpoint } from '../nat/stun.ts'
 
 /** Label of the channel for messages between the two launchers. It is the first one. */
 export const CONTROL_CHANNEL = 'control'
-/** Labels of the two channels that each connection begins with: for data that must not wait, and for files. They carry all others. */
+/** Labels of the two channels that carry all others: for data that must not wait, and for files. */
 export const LANES = ['games', 'files']
 
 /** Maximum size of a message, in bytes. */
@@ -36,7 +36,7 @@ export function trySend(channel: PeerChannel, text: string) {
 export interface PeerLinkEvents {
   /** The description by which the other side can reach this one. */
   description: [description: string]
-  /** The state of the connection, as in the WebRTC standard. While it is "disconnected", the two sides try to restore the connection. */
+  /** State of the connection, as in the WebRTC standard. While "disconnected", the two sides try to restore the connection. */
   connectionState: [state: string]
   /** The connection has broken, and its channels with it. A restored one brings new channels. */
   lost: []
@@ -56,11 +56,10 @@ export interface PeerLinkEvents {
   breach: [reason: string]
 }
 
-/** A connection to another launcher. */
 export interface PeerLink extends EventEmitter<PeerLinkEvents> {
   /** Whether this side made the offer. */
   readonly initiator: boolean
-  /** Digest of the other side's certificate. Only present if the other side has the same certificate in all of its connections. */
+  /** Digest of the other side's certificate. Absent if the other side has a new certificate for each connection. */
   readonly certificate?: string
   /** Finds the addresses of this machine, to tell the other side. */
   start(): void
@@ -73,7 +72,7 @@ export interface PeerLink extends EventEmitter<PeerLinkEvents> {
   openChannel(label: string, canWait?: boolean): PeerChannel
   /** Takes the other side's new addresses. */
   learn(description: string): void
-  /** Tries to restore the connection, because the other side does not answer. */
+  /** Tries to restore the connection. */
   renew(): void
   close(): void
 }

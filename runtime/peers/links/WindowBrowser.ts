@@ -31,7 +31,7 @@ export class WindowBrowser {
   }
 
   /**
-   * Waits until the window has connected to this process. The data of the connections does not pass the main process.
+   * Waits until the window has connected to this process, so that no data has to pass the main process.
    * @param call asks the window to connect to an address, which is valid once
    */
   static async meet(call: (address: string) => void, onGone: () => void): Promise<WindowBrowser> {

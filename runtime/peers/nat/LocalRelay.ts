@@ -16,9 +16,9 @@ const UNSIGNED = 401
 const REFUSED = 403
 
 /**
- * A relay on this machine, between the library and the real one. For each attempt to connect, the library asks for a new
- * address. The real relay refuses that from the same port, and the friend only knows the address in the token. So this class
- * keeps one address for all attempts.
+ * A relay on this machine, between the library and the real one. For each attempt to connect, the library asks for a new address,
+ * which the real relay refuses to the same port. The friend only knows the address in the token, so this class keeps it for all
+ * attempts.
  */
 export class LocalRelay {
   private readonly socket = createSocket({ type: 'udp4', recvBufferSize: RECEIVE_BUFFER_SIZE })
@@ -47,7 +47,6 @@ export class LocalRelay {
     return relay
   }
 
-  /** Address and password of this relay, for the library. */
   get server(): IceServer {
     return { hostname: OWN_ADDRESS, port: this.socket.address().port, username: NAME, password: this.password, relayType: 'TurnUdp' }
   }
@@ -89,7 +88,7 @@ export class LocalRelay {
     }
   }
 
-  /** Answers a request of the library. If the real relay does not answer, neither does this one: the library asks again. */
+  /** Sends no answer if the real relay does not answer: the library asks again. */
   private async answer({ type, transaction, attributes }: StunMessage) {
     const { place } = this
     const peer = attributes.get(Attribute.peerAddress)

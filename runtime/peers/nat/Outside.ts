@@ -12,7 +12,7 @@ const TIMEOUT = 2500
 /** Maximum number of relays for a connection. From more, the library would choose at random. */
 const MAX_RELAYS = 2
 
-/** Everything between this machine and the internet: the router, and servers that help to get through it. */
+/** The router, and the servers that help friends to reach this machine. */
 export class Outside {
   private readonly router = new Router()
   private readonly relays = readRelays(PEER_RELAYS)
@@ -46,8 +46,8 @@ export class Outside {
   }
 
   /**
-   * Returns the servers for a new connection: one that tells this machine's outside address, and relays. Only those that answer,
-   * because a dead one would delay the connection by half a minute.
+   * Returns a server that tells this machine's outside address, and relays. Only those that answer, because a dead one would delay
+   * the connection by half a minute.
    */
   async getIceServers(): Promise<(string | IceServer)[]> {
     const [nearest, relays] = await Promise.all([this.findNearest(), this.chooseRelays()])

@@ -84,7 +84,7 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
     }
     const answer = await this.ask(Method.allocate, [[Attribute.transport, UDP], ...lifetime])
     if (!answer) return undefined
-    // The relay has an address for this port, but its answer was lost. It is released, so that the next call gets a new one.
+    // The relay has an address for this port, but its answer was lost. The next call gets a new one.
     if (readErrorCode(answer) === ALREADY_THERE) return void (await this.release())
     this.address = answer.attributes.get(Attribute.relayedAddress)
     return !!this.address

@@ -13,7 +13,6 @@ const LEASE = 1200
 
 /** A port that the router forwards to this machine. */
 interface Mapping {
-  /** The address and port on the internet. */
   outside: Endpoint
   remove(): Promise<unknown>
 }
@@ -23,12 +22,12 @@ interface OpenPort {
   renewal: NodeJS.Timeout
 }
 
-/** The router of the local network. Many can be asked to let friends in. */
+/** The router of the local network. */
 export class Router {
   private readonly openPorts = new Map<number, OpenPort>()
   private allClosed: Promise<unknown> = Promise.resolve()
 
-  /** Makes a UDP port of this machine reachable from the internet. Returns its outside address; undefined if the router refuses. */
+  /** Makes a UDP port reachable from the internet. Returns its outside address; undefined if the router refuses. */
   async open(port: number): Promise<Endpoint | undefined> {
     const renewal = setInterval(() => void (open.mapping = map(port)), (LEASE / 2) * 1000)
     const open: OpenPort = { mapping: map(port), renewal }
@@ -47,12 +46,10 @@ export class Router {
     await closed
   }
 
-  /** Name, model and manufacturer of the router. */
   async describe(): Promise<NatDeviceInfo | undefined> {
     return inTime(describeRouter(), TIMEOUT)
   }
 
-  /** Closes all ports. */
   async end() {
     for (const port of this.openPorts.keys()) void this.close(port)
     await inTime(this.allClosed, END_TIMEOUT)

@@ -8,7 +8,7 @@ export async function findGateway(): Promise<string> {
   return parseRouteTable((await runProgram('route', ['print', '-4', '0.0.0.0'])).output)
 }
 
-/** Reads the output of "route print". In every language, it has the same columns: destination, mask, router, own address, cost. */
+/** Reads the output of "route print". Its columns are the same in every language: destination, mask, router, own address, cost. */
 export function parseRouteTable(output: string): string {
   const routes = [...output.matchAll(/^ *0\.0\.0\.0 +0\.0\.0\.0 +([\d.]+) +[\d.]+ +(\d+) *\r?$/gm)]
   const [cheapest] = routes.sort((a, b) => Number(a[2]) - Number(b[2]))

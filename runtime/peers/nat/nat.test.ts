@@ -17,7 +17,6 @@ interface Seen {
   changes?: number[]
 }
 
-/** A server that tells every client this outside address. */
 async function startStunServer({ address, port, changes }: Seen): Promise<string> {
   const socket = createSocket('udp4')
   sockets.push(socket)

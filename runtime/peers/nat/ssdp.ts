@@ -22,7 +22,7 @@ interface FoundRouter {
   ownAddress: string
 }
 
-/** Searches for a router in all networks of this machine, by the SSDP protocol. Rejects if none answers. */
+/** Searches all networks of this machine by the SSDP protocol. Rejects if no router answers. */
 export async function searchRouter(): Promise<FoundRouter> {
   const networks = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? [])
   const found = new AbortController()

@@ -33,7 +33,6 @@ const REPETITION = 500
 export const OTHER_ADDRESS_AND_PORT = 6
 export const OTHER_PORT = 2
 
-/** Runs `work` with a UDP socket on a free port, and closes the socket afterwards. */
 export async function withSocket<Result>(work: (socket: Socket) => Promise<Result>): Promise<Result> {
   const socket = createSocket('udp4')
   try {
@@ -58,7 +57,7 @@ export async function askStunServers(servers: string[]): Promise<StunServer[]> {
  */
 export async function askStunServer(socket: Socket, server: string, change = 0): Promise<StunAnswer | undefined> {
   const [host, port = '3478'] = server.split(':')
-  // Looking up a host can take up to a minute. The other servers have answered long before.
+  // Looking up a host can take up to a minute.
   const address = await inTime(lookup(host!, 4), TIMEOUT)
   if (!address) return undefined
   const transaction = randomBytes(12)

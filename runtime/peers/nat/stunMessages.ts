@@ -70,7 +70,6 @@ export function writeMessage(type: number, transaction: Buffer, attributes: Attr
   return bytes
 }
 
-/** Whether the message was signed with this key. */
 export function isSigned(bytes: Buffer, key: Buffer): boolean {
   const integrity = readMessage(bytes)?.attributes.get(Attribute.integrity)
   if (!integrity) return false
@@ -82,7 +81,7 @@ export function isSigned(bytes: Buffer, key: Buffer): boolean {
 
 const sign = (bytes: Buffer, key: Buffer) => createHmac('sha1', key).update(bytes).digest()
 
-/** Creates the key with which a player and a relay sign their messages. */
+/** Creates the key for signing messages between a player and a relay. */
 export const createKey = (username: string, realm: string, password: string) => createHash('md5').update(`${username}:${realm}:${password}`).digest()
 
 export function writeNumber(number: number): Buffer {

@@ -17,7 +17,7 @@ interface Connection {
   controlURL: string
 }
 
-/** Name, model and manufacturer of the router. Rejects if none answers. */
+/** Rejects if no router answers. */
 export async function describeRouter(): Promise<NatDeviceInfo> {
   return (await findRouter()).device
 }
