@@ -14,7 +14,7 @@ declare module 'vue-router' {
   }
 }
 
-/** Pages of the main window. The code of the home page is part of the window, that of the others is loaded on demand. From "/", `useFirstPage` opens the first page. */
+/** Pages of the main window. The code of all but the home page is loaded on demand. From "/", `useFirstPage` opens the first page. */
 const routes: RouteRecordRaw[] = [
   {
     path: '/',
