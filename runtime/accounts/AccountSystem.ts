@@ -4,7 +4,6 @@ import type { AuthorityMetadata, LoginOptions, RefreshUserOptions, UploadSkinOpt
 /** Sends an event about a running sign-in to the windows. */
 export type Announce = <Event extends keyof UserServiceEvents>(event: Event, ...args: UserServiceEvents[Event]) => unknown
 
-/** The result of a sign-in. */
 export interface SignIn {
   user: UserProfile
   /**
@@ -14,7 +13,7 @@ export interface SignIn {
   keep?(): Promise<unknown>
 }
 
-/** One way of signing in. Keeps the access tokens itself, in the `UserTokenStorage`. */
+/** One way of signing in. Stores the access tokens in the `UserTokenStorage`. */
 export interface AccountSystem {
   /** The services at which users can sign in. */
   getSupporetedAuthorityMetadata(): AuthorityMetadata[]
@@ -27,7 +26,7 @@ export interface AccountSystem {
   refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions): Promise<SignIn>
   /** Lets the user sign in again in a browser. Rejects like `refresh`, also if the service wants a password. */
   signInAgain(user: Readonly<UserProfile>, signal: AbortSignal, announce: Announce): Promise<SignIn>
-  /** Changes the skin or cape of a game profile. The account has to be refreshed before. */
+  /** The account has to be refreshed before. */
   setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, options: UploadSkinOptions): Promise<UserProfile>
   /**
    * Lets the account join games with another of its game profiles. Rejects with a `SignInEndedError` if the server wants the

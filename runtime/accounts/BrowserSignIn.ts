@@ -5,7 +5,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import type { ProtocolResponse } from '../core/protocol/LauncherProtocolHandler.ts'
 
 interface PendingSignIn {
-  /** Random value that the browser has to send back. A web page that forges an answer does not know it. */
+  /** Random value that the browser has to send back. A forged answer does not contain it. */
   state: string
   code: PromiseSignal<string>
 }
@@ -25,7 +25,7 @@ export class BrowserSignIn {
   }
 
   /**
-   * @param page where the user signs in; the `state` is added to it
+   * @param page where the user signs in
    * @param onOpen gets the whole URL, for users whose browser does not open
    */
   async askForCode(page: URL, signal?: AbortSignal, onOpen?: (address: string) => void): Promise<string> {

@@ -4,8 +4,8 @@ interface Renewal {
 }
 
 /**
- * Runs one renewal for all callers that want to renew the same account. Many tokens can be used only once, so a second renewal
- * would be refused. For the same reason, a renewal continues even if no caller waits for it any more.
+ * Runs one renewal for all callers that want to renew the same account, and continues even if none waits for it any more. Many
+ * tokens can be used only once, so a second renewal would be refused.
  */
 export class Renewals {
   readonly #running = new Map<string, Renewal>()

@@ -20,7 +20,7 @@ interface StoredUsers {
 
 const SAVE_DELAY = 1000
 
-/** `user.json`, which contains the accounts without their tokens. */
+/** The accounts in `user.json`, without their tokens. */
 export class UserFile {
   readonly #serializer: SafeJsonSerializer<StoredUsers>
   /** Ids of all accounts ever found in the game's own launcher. Those that the user has removed since are not added again. */
@@ -53,7 +53,7 @@ export class UserFile {
     return Object.fromEntries(Object.entries(users).flatMap(([id, user]) => this.#repair(id, user)))
   }
 
-  /** Repairs each account by itself, so that a broken one does not affect the others. The account needs to have the current format. */
+  /** Repairs each account by itself, so that a broken one does not affect the others. */
   #repair(id: string, user: object): [string, UserProfile][] {
     const { users } = this.#serializer.deserialize(Buffer.from(JSON.stringify({ users: { [id]: user } })))
     return Object.values(users).map((valid) => [id, rekeyProfiles(valid)])

@@ -249,7 +249,6 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   await expect(upload(pathToFileURL(join(root, 'secret.json')).href)).rejects.toMatchObject({ name: 'SkinNotFoundError' })
   await expect(upload('ftp://accounts.example')).rejects.toThrow('Unknown url protocol!')
   await expect(upload('', 'stranger')).rejects.toMatchObject({ name: 'UploadSkinError', profilesIds: server.profiles.map(({ id }) => id) })
-  // The token expires while the launcher is still open.
   for (const token of server.tokens.keys()) server.expired.add(token)
   await upload('https://accounts.example/skin')
   server.tokens.clear()

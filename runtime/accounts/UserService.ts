@@ -32,7 +32,6 @@ import { unlessAborted } from './unlessAborted.ts'
 import { UserFile } from './UserFile.ts'
 import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistry.ts'
 
-/** Permissions that the launcher needs for the user's Modrinth account. */
 const MODRINTH_SCOPES = ['USER_READ_EMAIL', 'USER_READ', 'USER_WRITE', 'COLLECTION_CREATE', 'COLLECTION_READ', 'COLLECTION_WRITE', 'COLLECTION_DELETE']
 
 @ExposeServiceKey(UserServiceKey)
@@ -43,7 +42,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   #login?: AbortController
   #refreshes = new AbortController()
 
-  /** Sets which system signs users in for an authority. It is a property, because pages can call every method. */
+  /** A property, because pages can call every method. */
   readonly registerAccountSystem = (authority: string, system: AccountSystem) => void this.#systems.set(authority, system)
 
   constructor(
@@ -70,7 +69,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     })
   }
 
-  /** The first Microsoft account, with a valid token. It is a property, because pages can call every method. */
+  /** The first Microsoft account, with a valid token. A property, because pages can call every method. */
   readonly getOfficialUserProfile = async (): Promise<(UserProfile & { accessToken?: string }) | undefined> => {
     await this.initialize()
     const user = Object.values(this.state.users).find(({ authority }) => authority === AUTHORITY_MICROSOFT)
@@ -141,7 +140,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       throw new InternalError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
     }
     const system = this.#systems.get(user.authority) ?? this.yggdrasil
-    // The launcher may have been open for days, and the token may have expired.
+    // The token may have expired since the launcher was started.
     await this.refreshUser(user.id)
     const { userId, skin, cape } = options
     // Cape and skin are changed one after the other: if the server refuses the second, the first is still saved.
@@ -219,12 +218,12 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
 
   readonly #announce: Announce = (event, ...args) => this.emit(event, ...args)
 
-  /** The system that signs the account in; undefined for offline accounts. */
+  /** Undefined for offline accounts. */
   #findSystem({ authority }: UserProfile): AccountSystem | undefined {
     return this.#systems.get(authority) ?? (/^https?:/.test(authority) ? this.yggdrasil : undefined)
   }
 
-  /** Updates the account with what its service says now. Does nothing for offline accounts. */
+  /** Does nothing for offline accounts. */
   #renew(user: UserProfile, options: RefreshUserOptions): Promise<void> {
     const ask = async (signal: AbortSignal) => {
       try {
@@ -254,7 +253,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     await this.#keep(signIn)
   }
 
-  /** Changes the account's current record, which may be newer than the caller's. An account that was removed meanwhile does not come back. */
+  /** Changes the account's current record, which may be newer than the caller's. Does nothing if the account was removed meanwhile. */
   #edit(id: string, changes: Partial<UserProfile>) {
     const user = this.state.users[id]
     if (user) this.state.userProfile({ ...user, ...changes })
@@ -301,5 +300,4 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   }
 }
 
-/** Name of the lock for exchanging an account's token for a new one. */
 const getTokenLock = (userId: string) => `token of ${userId}`

@@ -14,7 +14,7 @@ export async function ensureLauncherProfile(path: string): Promise<void> {
   await writeFile(path, JSON.stringify(content, undefined, 2), { flag: 'wx' }).catch(handleOnlyExists)
 }
 
-/** Returns the accounts in the file, with their tokens. */
+/** Returns the accounts with their tokens. */
 export async function readLauncherAccounts(path: string): Promise<{ user: UserProfile; accessToken: unknown }[]> {
   const content = await tryReadJson(path)
   const selected = content?.selectedUser?.profile

@@ -5,8 +5,8 @@ import { fetchPicture } from '../core/media/fetchPicture.ts'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 
 /**
- * Converts a skin or cape to what servers accept: the content of a picture on this machine, or the URL of one on the internet.
- * Refuses files that are no pictures, because they would be uploaded.
+ * Returns a picture on this machine as its content, and one on the internet as its URL. Refuses files that are no pictures, because
+ * they would be uploaded.
  */
 export async function normalizeSkinData(address: string, protocol: LauncherProtocolHandler): Promise<Buffer | string> {
   const url = new URL(address.replace(/^image:/, 'file:'))

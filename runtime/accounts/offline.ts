@@ -6,7 +6,7 @@ import type { GameProfile, UserProfile } from '#shared/accounts/UserProfile'
 /** Id of the offline account in the oldest versions, which had only one. */
 const FIRST_OFFLINE_USER = createUserId('OFFLINE', AUTHORITY_DEV)
 
-/** The result of an offline sign-in, in the format of authentication servers. */
+/** In the format of authentication servers. */
 interface OfflineAuthentication {
   accessToken: string
   clientToken: string
@@ -39,8 +39,8 @@ export function newToken(): string {
 }
 
 /**
- * Gives each game profile of the oldest offline account the id that the game derives from its name. The oldest versions had
- * random ids, by which worlds did not recognise their player.
+ * Gives each game profile of the oldest offline account the id that the game derives from its name. The oldest versions had random
+ * ids, so worlds did not recognise their player.
  */
 export function rekeyProfiles(user: UserProfile): UserProfile {
   if (user.id !== FIRST_OFFLINE_USER) return user

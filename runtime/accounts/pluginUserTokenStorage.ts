@@ -5,7 +5,6 @@ import { LAUNCHER_NAME } from '../core/launcherName.ts'
 import type { SecretStorage } from '../core/secrets/SecretStorage.ts'
 import { kUserTokenStorage, type UserTokenStorage } from './keys.ts'
 
-/** Stores the access tokens of the accounts, separately from all other data. */
 export function pluginUserTokenStorage(app: LauncherApp) {
   app.registry.register(kUserTokenStorage, createUserTokenStorage(app.secretStorage))
 }

@@ -16,7 +16,7 @@ const earlierServices = new Map([
   ...[LITTLESKIN_ACCOUNTS, ELYBY_ACCOUNTS].map((url) => [new URL(url).host, url] as const),
 ])
 
-/** Converts stored accounts to the current format, and moves their tokens to the token storage. Returns the accounts by id. */
+/** Converts stored accounts to the current format, and moves their tokens to the token storage. */
 export async function preprocessUserData(stored: object, tokens: UserTokenStorage): Promise<Record<string, StoredUser>> {
   const users: Record<string, StoredUser> = {}
   for (const record of Object.values(stored)) {

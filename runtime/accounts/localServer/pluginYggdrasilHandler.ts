@@ -10,8 +10,8 @@ const ROOT = '/yggdrasil'
 const SESSIONS = '/sessionserver/session/minecraft'
 
 /**
- * The authentication server for offline accounts. Their games ask it for other players and their textures, by an agent in the
- * game. It checks nobody's identity.
+ * The authentication server for offline accounts. An agent in their games asks it for other players and their textures. It checks
+ * nobody's identity.
  */
 export function pluginYggdrasilHandler(app: LauncherApp) {
   const logger = app.getLogger('YggdrasilServer')

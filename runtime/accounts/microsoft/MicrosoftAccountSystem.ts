@@ -20,7 +20,6 @@ import type { MicrosoftAuthenticator, XstsResponse } from './MicrosoftAuthentica
 import type { AuthenticateOptions, MicrosoftOAuthClient, MicrosoftTokens } from './MicrosoftOAuthClient.ts'
 import { MojangError, type MojangClient } from './MojangClient.ts'
 
-/** The result of all steps of a sign-in. */
 interface GameIdentity {
   microsoft: MicrosoftTokens
   userId: string
@@ -30,7 +29,6 @@ interface GameIdentity {
   avatar?: string
 }
 
-/** The meaning of Xbox's error codes. */
 const XBOX_REASONS: Record<number, 'NO_ACCOUNT' | 'BAD_AGE' | undefined> = {
   2148916233: 'NO_ACCOUNT',
   2148916227: 'BAD_AGE',
@@ -41,7 +39,7 @@ const XBOX_REASONS: Record<number, 'NO_ACCOUNT' | 'BAD_AGE' | undefined> = {
 /** Timeout for optional data, in ms. A launch may wait for the sign-in. */
 const DISPENSABLE_TIMEOUT = 10_000
 
-/** Signs users in with their Microsoft accounts: at Microsoft, then at Xbox, and then at the game's own services. */
+/** Signs users in at Microsoft, then at Xbox, and then at the game's own services. */
 export class MicrosoftAccountSystem implements AccountSystem {
   constructor(
     private readonly app: LauncherApp,
@@ -109,7 +107,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     return this.oauth.forget(username)
   }
 
-  /** Goes through all steps of a sign-in. Rejects with a `UserException` that names the failed step, and has the reason as its cause. */
+  /** Rejects with a `UserException` that names the failed step, and has the reason as its cause. */
   async loginMicrosoft(username: string, options: AuthenticateOptions): Promise<GameIdentity> {
     const { signal } = options
     /** Adds the failed step to an error, unless the user has ended the sign-in or the service could not be reached. */

@@ -18,7 +18,6 @@ interface MinecraftLogin {
   expires_in: number
 }
 
-/** The services for which tokens are requested. */
 const GAME = 'rp://api.minecraftservices.com/'
 const XBOX_LIVE = 'http://xboxlive.com'
 
@@ -26,7 +25,7 @@ const XBOX_LIVE = 'http://xboxlive.com'
 export class MicrosoftAuthenticator {
   constructor(private readonly send: typeof fetch) {}
 
-  /** Returns the tokens for the game and for Xbox itself. */
+  /** Returns one token for the game, and one for Xbox itself. */
   async acquireXBoxToken(oauthAccessToken: string, signal?: AbortSignal) {
     const { Token } = await this.authenticateXboxLive(oauthAccessToken, signal)
     return {

@@ -43,7 +43,6 @@ const provider: OpenIdProvider = {
   isRefusal: ({ error }) => ENDED.includes(error),
 }
 
-/** Gets tokens for Microsoft accounts. */
 export class MicrosoftOAuthClient {
   readonly #browser: BrowserSignIn
 

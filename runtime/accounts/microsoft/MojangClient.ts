@@ -12,7 +12,6 @@ export interface MojangProfile extends GameProfile {
   capes: MicrosoftCape[]
 }
 
-/** The content of an answer that refuses a request. */
 interface Refusal {
   path?: string
   errorType?: string
@@ -24,7 +23,6 @@ interface Refusal {
   url?: string
 }
 
-/** An error of the account services, with the content and status of the answer. */
 export class MojangError extends AnyError {
   /** Whether the service refuses the user. Otherwise, it is failing, or something else has answered. */
   declare readonly isRefusal: boolean
@@ -84,7 +82,7 @@ export class MojangClient {
     return (await this.#read<{ status: string }>('GET', path, token, { signal })).status
   }
 
-  /** @param skin URL of a picture, or the picture itself */
+  /** @param skin a picture or its URL */
   setSkin(fileName: string, skin: string | Buffer, variant: 'slim' | 'classic', token: string, signal?: AbortSignal): Promise<MojangProfile> {
     const body = typeof skin === 'string' ? { url: skin, variant } : getSkinFormData(skin, fileName, variant)
     const describe = ({ errorMessage = '' }: Refusal, status: number): [string, string] => [
@@ -121,7 +119,6 @@ export class MojangClient {
     await this.#ask('POST', 'user/security/location', token, { body: answers, service: EARLIER_GAME_ACCOUNTS })
   }
 
-  /** Returns the JSON object in the answer. */
   async #read<Answer>(method: string, path: string, token: string, options?: RequestOptions): Promise<Answer> {
     const text = await this.#ask(method, path, token, options)
     // Some networks answer with a page of their own.

@@ -1,10 +1,7 @@
 import type { GameProfileAndTexture, MicrosoftCape, MicrosoftSkin } from '#shared/accounts/UserProfile'
 import type { MojangProfile } from './MojangClient.ts'
 
-/**
- * Converts a profile of the account services. Copies only known properties: with an invalid one in `user.json`, the whole
- * profile would be lost at the next start.
- */
+/** Copies only known properties: with an invalid one in `user.json`, the whole profile would be lost at the next start. */
 export function toGameProfile({ id, name, skins = [], capes = [] }: MojangProfile): GameProfileAndTexture {
   const [skin, cape] = [skins[0], capes[0]]
   return {

@@ -91,7 +91,6 @@ test('a player signs in with the browser, and still is signed in at the next sta
   expect(second.users[user.id]!.profiles).toMatchObject({ [profile.id]: { name: 'Alexandra' } })
   account.profile.name = 'Alex'
 
-  // The stored sign-in is removed together with the account.
   await second.service.removeUser(user)
   expect([...installation.secrets]).toEqual([])
   await second.quit()
@@ -250,7 +249,6 @@ test('a player changes skin and cape, and sees what others see', async () => {
     textures: { SKIN: { url: skin.url, metadata: { model: 'steve' } } },
     capes: [{ id: cape!.id, state: 'ACTIVE' }, { state: 'INACTIVE' }],
   })
-  // The token expires while the launcher is still open.
   users[userId]!.expiredAt = 1
   account.gameTokens.clear()
   await service.uploadSkin({ userId, skin: null, cape: '' })

@@ -6,7 +6,6 @@ import { MicrosoftAuthenticator } from './MicrosoftAuthenticator.ts'
 import { MicrosoftOAuthClient } from './MicrosoftOAuthClient.ts'
 import { MojangClient } from './MojangClient.ts'
 
-/** Lets users sign in with Microsoft accounts, and change their skins and names. */
 export async function pluginOfficialUserApi(app: LauncherApp) {
   const send: typeof fetch = (...request) => app.fetch(...request)
   const mojang = new MojangClient(send)

@@ -12,10 +12,9 @@ const CODE_TIMEOUT = 5 * 60_000
 
 export const kModrinthAccount: InjectionKey<ModrinthAccount> = Symbol('ModrinthAccount')
 
-/** Signs the user in to Modrinth with the browser, and stores the token. */
 export class ModrinthAccount {
   private readonly browser: BrowserSignIn
-  /** The token is also kept in memory, because a desktop without a keyring stores nothing. */
+  /** Also kept in memory, because a desktop without a keyring stores nothing. */
   private token?: Promise<ModrinthToken | undefined>
 
   constructor(private readonly app: LauncherApp) {

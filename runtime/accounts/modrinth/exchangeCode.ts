@@ -10,7 +10,6 @@ export interface ModrinthToken {
   received_at: number
 }
 
-/** Exchanges the code that the browser has brought for the user's token. */
 export async function exchangeCode(send: typeof fetch, code: string, redirectUri: string): Promise<ModrinthToken> {
   const url = `${MODRINTH_API}/_internal/oauth/token`
   const response = await send(url, {

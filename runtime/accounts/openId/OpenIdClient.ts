@@ -44,12 +44,11 @@ interface BrowserRequest {
 }
 
 /**
- * Accepted difference between the clocks, in seconds. If the user's clock is wrong, sign-ins would otherwise fail, and renewals
- * would, too, after using up their token. The age need not be checked: the tokens come directly from the server, by HTTPS.
+ * Accepted difference between the clocks, in seconds. With a wrong clock, sign-ins would otherwise fail, and renewals would, too,
+ * after using up their token. The age need not be checked: the tokens come directly from the server, by HTTPS.
  */
 const CLOCK_TOLERANCE = 10 * 365 * 24 * 60 * 60
 
-/** Signs users in at any OpenID server, and stores the tokens for renewals. */
 export class OpenIdClient {
   readonly tokens: RefreshTokens
   readonly #renewals = new Map<string, Promise<OpenIdTokens | undefined>>()
@@ -69,7 +68,7 @@ export class OpenIdClient {
   async renew(provider: OpenIdProvider, username: string, signal?: AbortSignal, subject?: string): Promise<OpenIdTokens | undefined> {
     signal?.throwIfAborted()
     const key = JSON.stringify([provider.server.issuer, username, subject])
-    // A token can be used only once, so all callers share one request. It continues even if no caller waits for it any more.
+    // A token can be used only once, so all callers share one request, which continues even if none waits for it any more.
     const renewal = this.#renewals.get(key) ?? this.#renew(provider, username, subject).finally(() => this.#renewals.delete(key))
     this.#renewals.set(key, renewal)
     return unlessAborted(renewal, signal)
@@ -117,7 +116,6 @@ export class OpenIdClient {
     return this.redeem(provider, code, request.redirectUri, signal, verifier)
   }
 
-  /** Exchanges a code that a browser has brought for tokens. */
   async redeem(provider: OpenIdProvider, code: string, redirectUri: string, signal?: AbortSignal, verifier?: string) {
     const library = await import('openid-client')
     const answer = new URL(redirectUri)
@@ -126,7 +124,6 @@ export class OpenIdClient {
     return readTokens(await unlessAborted(grant.catch(reveal), signal))
   }
 
-  /** Stores the token for renewals under this name. */
   async keep(issuer: string, username: string, { refreshToken, claims }: OpenIdTokens): Promise<void> {
     if (refreshToken) await this.tokens.put(username, issuer, { refreshToken, subject: claims?.sub })
   }

@@ -1,7 +1,6 @@
 import { LAUNCHER_NAME } from '../../core/launcherName.ts'
 import type { SecretStorage } from '../../core/secrets/SecretStorage.ts'
 
-/** The data for renewing a sign-in. */
 interface StoredSignIn {
   refreshToken: string
   /** The account's id at its issuer. Users may have several accounts with the same name. */
@@ -11,11 +10,11 @@ interface StoredSignIn {
 /** Sign-ins with the same name, by issuer. */
 type Entry = Record<string, StoredSignIn | undefined>
 
-/** Stores the tokens for renewing sign-ins, in one secret for each login name. */
+/** Stores one secret for each login name. */
 export class RefreshTokens {
   /**
-   * Changes of this run, by name: a desktop without a keyring stores nothing. They are separate from the stored data, which may
-   * only be readable later.
+   * Changes of this run, by name: a desktop without a keyring stores nothing. Separate from the stored data, which may only be
+   * readable later.
    */
   readonly #changes = new Map<string, Entry>()
   #written: Promise<unknown> = Promise.resolve()

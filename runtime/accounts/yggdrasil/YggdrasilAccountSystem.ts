@@ -200,8 +200,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
   }
 
   /**
-   * Ties the token to one of the account's game profiles, if the server has not done so. Users can only join games with that
-   * profile.
+   * Ties the token to one of the account's game profiles, if the server has not done so: users can only join games with that one.
    * @returns the token to use from now on
    */
   async #tieToken(
@@ -227,7 +226,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
   }
 
-  /** Exchanges the token for a new one. This cannot be aborted, because the old token becomes invalid. */
+  /** Cannot be aborted, because the old token becomes invalid. */
   async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string) {
     try {
       const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true })
@@ -239,7 +238,6 @@ export class YggdrasilAccountSystem implements AccountSystem {
     }
   }
 
-  /** Returns the account's game profiles with their current textures. */
   async #loadTextures(client: YggdrasilThirdPartyClient, { profiles }: UserProfile, signal: AbortSignal): Promise<Profiles> {
     const limit = joinSignals(signal, AbortSignal.timeout(TEXTURE_TIMEOUT))
     const load = async ([id, known]: [string, GameProfileAndTexture]) => {

@@ -22,7 +22,7 @@ interface YggdrasilRefresh {
 export interface YggdrasilAuthentication {
   accessToken: string
   availableProfiles: GameProfile[]
-  /** The game profile to which the token is tied. The user can only join games with this one. */
+  /** The game profile to which the token is tied. */
   selectedProfile?: GameProfile
   /** The account's id at the server. */
   userId?: string
@@ -41,7 +41,7 @@ export class YggdrasilClient {
     return this.#authenticate('authenticate', { agent, requestUser, username, password, clientToken }, signal)
   }
 
-  /** Returns a new token for an old one, which becomes invalid. */
+  /** The old token becomes invalid. */
   refresh({ accessToken, clientToken, requestUser = false, selectedProfile }: YggdrasilRefresh, signal?: AbortSignal) {
     return this.#authenticate('refresh', { accessToken, clientToken, requestUser, selectedProfile }, signal)
   }
@@ -52,7 +52,7 @@ export class YggdrasilClient {
     return response.ok
   }
 
-  /** Returns the JSON object in the answer. Throws the server's error if it refuses the request. */
+  /** Throws the server's error if it refuses the request. */
   protected async read(response: Response): Promise<any> {
     const text = await response.text()
     const answer = parseRecord(text)

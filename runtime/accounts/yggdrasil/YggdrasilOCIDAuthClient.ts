@@ -7,7 +7,6 @@ import { normalizeGameProfile, transformGameProfileTexture } from './gameProfile
 import { isGameProfile } from './YggdrasilClient.ts'
 
 interface OpenIdRequest {
-  /** The server's description of its OpenID sign-in. */
   server: OpenIdConfiguration
   clientId: string
   username: string
@@ -30,7 +29,6 @@ export class YggdrasilOCIDAuthClient {
     return this.openId.signInByDevice(provider, announce, signal)
   }
 
-  /** Stores the token by which the sign-in can be renewed. */
   keep(username: string, { issuer }: OpenIdConfiguration, tokens: OpenIdTokens): Promise<void> {
     return this.openId.keep(issuer, username, tokens)
   }
@@ -41,10 +39,7 @@ export class YggdrasilOCIDAuthClient {
   }
 }
 
-/**
- * Reads the game profile that the user has chosen on the server's page.
- * @returns undefined if there is none
- */
+/** The game profile that the user has chosen on the server's page, if any. */
 export function readSelectedProfile(claims: OpenIdTokens['claims']): GameProfileAndTexture | undefined {
   const profile = claims?.selectedProfile as any
   if (!isGameProfile(profile)) return undefined

@@ -38,7 +38,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     })
   }
 
-  /** The launcher's client id at an OpenID issuer; undefined if it is not registered there. */
+  /** Undefined if the launcher is not registered at this OpenID issuer. */
   getClientId(issuer: string): string | undefined {
     const host = tryParseUrl(issuer)?.host ?? ''
     const known = this.#flights.yggdrasilClients?.[host]

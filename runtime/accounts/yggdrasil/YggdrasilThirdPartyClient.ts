@@ -10,11 +10,10 @@ export interface YggdrasilGameProfile extends GameProfile {
 }
 
 interface TextureRequest {
-  /** Id of the game profile. */
   uuid: string
   accessToken: string
   type: 'skin' | 'cape'
-  /** A picture or its URL. If it is absent, the texture is removed. */
+  /** A picture or its URL; absent to remove the texture. */
   texture?: { image: Buffer | string; model?: 'slim' | 'steve' }
 }
 

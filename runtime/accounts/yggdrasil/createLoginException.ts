@@ -22,7 +22,6 @@ const networkFailures: Record<string, LoginFailure> = {
   UND_ERR_SOCKET: 'loginReset',
 }
 
-/** Tells the user why a sign-in at an authentication server has failed. */
 export function createLoginException(error: unknown): UserException {
   const origin = getOrigin(error)
   const message = (error instanceof YggdrasilError && error.errorMessage) || origin.message

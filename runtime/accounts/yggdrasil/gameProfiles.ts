@@ -7,7 +7,7 @@ export function normalizeGameProfile({ id, name }: GameProfile): GameProfileAndT
   return { id, name, textures: { SKIN: { url: '' } } }
 }
 
-/** Reads the textures in a server's answer. Returns undefined if it has none. */
+/** Undefined if the server's answer has no textures. */
 export function transformGameProfileTexture({ properties, ...profile }: YggdrasilGameProfile): GameProfileAndTexture | undefined {
   if (!properties.textures) return undefined
   const { textures } = JSON.parse(Buffer.from(properties.textures, 'base64').toString())

@@ -90,7 +90,6 @@ async function findIcon(address: string, send: typeof fetch): Promise<string | u
   }
 }
 
-/** Finds the icon that a page names in its head. */
 async function findLinkedIcon(page: string, send: typeof fetch): Promise<string | undefined> {
   let icon: string | undefined
   const parser = new Parser({

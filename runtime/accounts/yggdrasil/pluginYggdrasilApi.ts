@@ -6,7 +6,6 @@ import { YggdrasilAccountSystem } from './YggdrasilAccountSystem.ts'
 import { YggdrasilOCIDAuthClient } from './YggdrasilOCIDAuthClient.ts'
 import { YggdrasilSeriveRegistry } from './YggdrasilSeriveRegistry.ts'
 
-/** Lets users sign in at authentication servers of other operators. */
 export async function pluginYggdrasilApi(app: LauncherApp) {
   const servers = new YggdrasilSeriveRegistry(app)
   const [clientToken, tokens, openId] = await Promise.all([
