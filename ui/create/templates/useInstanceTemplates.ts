@@ -22,7 +22,6 @@ export interface InstanceTemplate {
   description?: string
   instance: ModpackInstanceConfig
   loadFiles(): Promise<InstanceFile[]>
-  type?: 'ftb' | 'peer'
 }
 
 /** Creates templates from the user's modpacks and from the instances that friends share. */
@@ -56,7 +55,6 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
       description: t('instanceTemplate.ftb'),
       instance,
       loadFiles: async () => files,
-      type: 'ftb',
     }
   }
 
@@ -70,7 +68,7 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
         (face) => (instance.icon = face),
         () => {},
       )
-    return [{ filePath: id, name, description: '', instance, loadFiles: async () => (await loadSharedManifest(id)).files, type: 'peer' }]
+    return [{ filePath: id, name, description: '', instance, loadFiles: async () => (await loadSharedManifest(id)).files }]
   }
 
   /** Vue does not need to observe thousands of files. */
