@@ -1,6 +1,5 @@
 import { calculateVarint32, calculateVarint64, zigZagDecode32, zigZagDecode64, zigZagEncode32, zigZagEncode64 } from './varints.ts'
 
-/** Everything from which bytes can be taken. An array has one number for each byte. */
 type ByteSource = ByteBuffer | ArrayBuffer | Uint8Array | number[]
 
 /** A number that was read at a given position, and its length in bytes. */
@@ -13,9 +12,8 @@ const DEFAULT_CAPACITY = 16
 const EMPTY = new ArrayBuffer(0)
 
 /**
- * A buffer that grows when it is written to. `offset` is the current position, and `limit` the end of the window.
- * Methods without a position work at `offset` and move it. Those with a position do not. Reading and writing can go beyond
- * `limit`: reading up to the capacity, writing without an end. `flip` makes the written bytes the window.
+ * A buffer that grows when it is written to. Its window reaches from `offset`, the current position, to `limit`. Methods without a
+ * position work at `offset` and move it. Reading can go beyond `limit` up to the capacity, and writing without an end.
  */
 export class ByteBuffer {
   static readonly VERSION = '0.0.1'
@@ -26,9 +24,8 @@ export class ByteBuffer {
   static readonly DEFAULT_NOASSERT = false
 
   offset = 0
-  /** End of the window. */
   limit: number
-  /** The position to which `reset` returns; -1 if there is none. */
+  /** Position to which `reset` returns; -1 if there is none. */
   markedOffset = -1
   littleEndian: boolean
   /** Whether arguments are not checked. */
@@ -88,7 +85,7 @@ export class ByteBuffer {
     return result.#setWindow(bytes.byteOffset, bytes.byteOffset + bytes.length)
   }
 
-  /** Creates a buffer with the windows of all sources, one after the other. */
+  /** Joins the windows of the sources. */
   static concat(sources: ByteSource[], littleEndian?: boolean, noAssert?: boolean): ByteBuffer {
     const parts = sources.map((source) => (source instanceof ByteBuffer ? source : ByteBuffer.wrap(source)).#window)
     const result = new ByteBuffer(
@@ -104,7 +101,7 @@ export class ByteBuffer {
     return result
   }
 
-  /** The memory of this buffer, which other buffers may share. It is replaced when the buffer grows. */
+  /** The memory of this buffer, which other buffers may share. Replaced when the buffer grows. */
   get buffer(): ArrayBuffer {
     return this.#bytes.buffer
   }
@@ -354,7 +351,6 @@ export class ByteBuffer {
     return this.#pass(length, position, this.slice(start, start + length))
   }
 
-  /** Returns a buffer with a copy of the bytes. */
   copy(begin?: number, end?: number): ByteBuffer {
     const [from, to] = this.#checkRange(begin, end)
     const result = new ByteBuffer(0, this.littleEndian, this.noAssert)
@@ -381,7 +377,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** @param value a number, or a text, of which the first character is used */
+  /** @param value a number, or a text whose first character is used */
   fill(value: number | string, begin?: number, end?: number): this {
     const byte = typeof value === 'string' && value ? value.charCodeAt(0) : (value as number)
     this.#checkInteger(byte)
@@ -397,7 +393,6 @@ export class ByteBuffer {
     return this.#setWindow(0, this.offset)
   }
 
-  /** Stores a position for `reset`. */
   mark(position?: number): this {
     this.markedOffset = this.#check(position, 0)
     return this
@@ -474,7 +469,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** Grows if there is too little room, at least to twice the capacity. */
+  /** Grows at least to twice the capacity if there is too little room. */
   ensureCapacity(capacity: number): this {
     return capacity > this.capacity() ? this.resize(Math.max(2 * this.capacity(), capacity)) : this
   }
@@ -541,7 +536,7 @@ export class ByteBuffer {
     return unsigned
   }
 
-  /** Returns the value. Moves `offset` if no position is given. */
+  /** Moves `offset` if no position is given. */
   #pass<Value>(length: number, position: number | undefined, value: Value): Value {
     if (position === undefined) this.offset += length
     return value

@@ -5,11 +5,9 @@ export type TextEncoding = 'utf-8' | 'base64'
 /** Called with the path of each file. The next file waits for it. */
 export type FileWalker = (path: string) => void | Promise<void>
 
-/** Reads a folder and an archive in the same way. All paths are relative to the current root. The caller that opens it has to close it. */
+/** A folder or an archive. All paths are relative to the current root. Has to be closed by the caller that opens it. */
 export abstract class FileSystem {
-  /** Path of the current root. */
   abstract readonly root: string
-  /** Separator in paths. */
   abstract readonly sep: string
   abstract readonly type: 'path' | 'zip'
   abstract readonly writeable: boolean
@@ -18,12 +16,11 @@ export abstract class FileSystem {
   abstract isDirectory(name: string): Promise<boolean>
   /** Whether there is a file or folder with this name. */
   abstract existsFile(name: string): Promise<boolean>
-  /** Size of a file, in bytes. For a packed file, it is what the archive claims. */
+  /** Size in bytes. For a packed file, it is what the archive claims. */
   abstract getSize(name: string): Promise<number>
   abstract readFile(name: string): Promise<Buffer>
   abstract readFile(name: string, encoding: TextEncoding): Promise<string>
   abstract readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
-  /** Returns the names in a folder. */
   abstract listFiles(name: string): Promise<string[]>
   /** Changes the current root. */
   abstract cd(name: string): void
@@ -43,7 +40,7 @@ export abstract class FileSystem {
     return !(await this.existsFile(name))
   }
 
-  /** Calls the walker for every file in a folder and its subfolders, one after the other. */
+  /** Calls the walker for every file in a folder and its subfolders. */
   async walkFiles(start: string, walker: FileWalker): Promise<void> {
     if (!(await this.isDirectory(start))) return walker(this.join(start))
     for (const name of await this.listFiles(start)) await this.walkFiles(this.join(start, name), walker)

@@ -3,7 +3,6 @@ import { join, sep } from 'node:path'
 import { exists } from '../../files/presence.ts'
 import { assertReadable, FileSystem, type TextEncoding } from './FileSystem.ts'
 
-/** Reads a folder. */
 export class NodeFileSystem extends FileSystem {
   readonly sep = sep
   readonly type = 'path'

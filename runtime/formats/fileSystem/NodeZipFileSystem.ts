@@ -2,7 +2,7 @@ import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import { assertReadable, FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 
-/** Reads an archive. Many archives have no entries for folders, so a folder exists if there is something in it. */
+/** Many archives have no entries for folders, so a folder exists if there is something in it. */
 export class NodeZipFileSystem extends FileSystem {
   readonly sep = '/'
   readonly type = 'zip'
@@ -13,7 +13,6 @@ export class NodeZipFileSystem extends FileSystem {
 
   private constructor(
     private readonly zip: ZipFile,
-    /** All entries, by name. */
     readonly entries: ReadonlyMap<string, Entry>,
     /** Path of the archive; empty for one in memory. */
     readonly fileRoot: string,
@@ -142,7 +141,7 @@ function listFolders(paths: Iterable<string>): Folders {
   return folders
 }
 
-/** Returns the entries by name. If several have the same name, the last one counts. */
+/** If several entries have the same name, the last one counts. */
 async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>()
   for (const entry of await readAllEntries(zip)) {

@@ -1,6 +1,5 @@
 import { isListSchema, TagType, type Schema } from './TagType.ts'
 
-/** The schema and type of a value that is being read. */
 export class ReadContext {
   constructor(
     readonly schema: Schema | undefined,

@@ -1,6 +1,5 @@
 import { TagType } from './TagType.ts'
 
-/** A server in the game's own list. */
 export class ServerInfo {
   /** A PNG picture in Base64. */
   @TagType(TagType.String) icon = ''

@@ -6,7 +6,7 @@ import { createRecord, isListSchema, isTagType, TagType, type Schema } from './T
 /** Reads one value, and moves the buffer's position behind it. */
 export type Coder = (buffer: ByteBuffer, context: ReadContext) => unknown
 
-/** The functions for reading values, by type. */
+/** Functions for reading values, by type. */
 export const coders: readonly Coder[] = [
   () => undefined,
   (buffer) => buffer.readInt8(),
@@ -29,7 +29,6 @@ const MIN_SIZES = [Infinity, 1, 2, 4, 8, 4, 8, 4, 2, 5, 1, 4, 4]
 /** Maximum number of elements for which memory is reserved in advance. In a malicious file, thousands of nested lists can claim to be long. */
 const MAX_RESERVED = 1024
 
-/** Types of the elements in arrays. */
 const ARRAY_ELEMENTS: Partial<Record<TagType, TagType>> = {
   [TagType.ByteArray]: TagType.Byte,
   [TagType.IntArray]: TagType.Int,
@@ -88,7 +87,7 @@ function readPlainCompound(buffer: ByteBuffer, context: ReadContext): object {
   return record
 }
 
-/** Skips a value. Mods write a hundred thousand values that are not needed, and creating records for them takes long. */
+/** Mods write a hundred thousand values that are not needed, and creating records for them takes long. */
 function skipValue(buffer: ByteBuffer, type: TagType) {
   if (type === TagType.Compound) {
     for (let inner = readTagType(buffer); inner !== TagType.End; inner = readTagType(buffer)) {

@@ -6,7 +6,7 @@ import { TagType } from './TagType.ts'
 
 const SERVER = new ReadContext({ ip: TagType.String }, TagType.Compound)
 
-/** Adds to one `servers.dat` the servers of another that it lacks. The bytes of each server are copied, so that nothing is lost. */
+/** Adds to one `servers.dat` the servers of another that it lacks. Copies their bytes, so that nothing is lost. */
 export function joinServerLists(own: Buffer, other: Buffer): Buffer {
   const { start, end, servers } = findServers(own)
   const known = new Set(servers.map(({ ip }) => ip))

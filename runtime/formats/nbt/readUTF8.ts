@@ -3,7 +3,6 @@ import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 /** Characters that Java does not write in UTF-8: it needs two bytes for the character 0, and three for each half of a surrogate pair. */
 const JAVA_FORMS = /(\xc0\x80|\xed[\xa0-\xbf][\x80-\xbf])/
 
-/** Reads a text that begins with its length. */
 export function readUTF8(buffer: ByteBuffer): string {
   const length = buffer.readUint16()
   const start = buffer.offset

@@ -3,14 +3,12 @@ import type { FileSystem, TextEncoding } from '../fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../fileSystem/openFileSystem.ts'
 import { ResourceLocation } from './ResourceLocation.ts'
 
-/** A pack's description of itself in `pack.mcmeta`. */
 export interface PackInfo {
   /** Tells for which versions of the game the pack was made. */
   pack_format: number
   description: string | object
 }
 
-/** A file in a pack. */
 export class PackResource {
   constructor(
     private readonly pack: ResourcePack,
@@ -19,7 +17,7 @@ export class PackResource {
     readonly url: string,
   ) {}
 
-  /** Returns the content; undefined if the file no longer exists. */
+  /** Undefined if the file no longer exists. */
   read(): Promise<Buffer | undefined>
   read(encoding: TextEncoding): Promise<string | undefined>
   read(encoding?: TextEncoding) {
@@ -32,7 +30,6 @@ export class PackResource {
   }
 }
 
-/** A resource pack in a folder or an archive. */
 export class ResourcePack {
   constructor(readonly fs: FileSystem) {}
 

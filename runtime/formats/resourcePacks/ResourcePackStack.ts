@@ -5,7 +5,6 @@ interface ResourcePackEntry {
   info: PackInfo
   source: ResourcePack
   domains: string[]
-  /** Path of the pack, if it is known. */
   path?: string
 }
 
@@ -20,7 +19,6 @@ export class ResourcePackStack {
     return this.list.map(({ info }) => info)
   }
 
-  /** Adds a pack at the top. */
   async addResourcePack(source: ResourcePack): Promise<ResourcePackEntry> {
     const info = await source.info().catch(() => ({ ...UNKNOWN_INFO }))
     const entry = { info, source, domains: await source.domains() }

@@ -83,12 +83,10 @@ export class Channel extends EventEmitter {
     return descriptor && this.states[side][this.state].packetNameToId.get(descriptor.name)
   }
 
-  /** Whether packets can be sent and received. */
   get ready(): boolean {
     return this.connection.readable && this.connection.writable && this.listened
   }
 
-  /** Connects to the server. */
   listen({ host, port, timeout, keepalive }: ListenOptions): Promise<void> {
     const { connection } = this
     return new Promise((resolve, reject) => {

@@ -2,7 +2,7 @@ import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { createReporter } from './createReporter.ts'
 import type { FieldType } from './fieldTypes.ts'
 
-/** The sender of a packet. The launcher is the client. */
+/** The launcher is the client. */
 export type Side = 'client' | 'server'
 /** The purpose of a connection. The ids of packets depend on it. */
 export type ProtocolState = 'handshake' | 'login' | 'status' | 'play'
@@ -20,9 +20,8 @@ export interface PacketDescriptor {
   coder: PacketCoder
 }
 
-/** Key of the fields of a packet type, which have the order of the protocol. */
+/** Key of the fields of a packet type, in the order of the protocol. */
 const PacketFieldsMetadata = Symbol('PacketFieldsMetadata')
-/** Key of the descriptor of a packet type. */
 export const PacketMetadata = Symbol('PacketMetadata')
 
 interface PacketField {

@@ -1,6 +1,5 @@
 import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 
-/** Writes and reads one type of values. */
 export interface FieldType<Value> {
   encode(buffer: ByteBuffer, value: Value): void
   decode(buffer: ByteBuffer): Value

@@ -14,7 +14,6 @@ afterEach(() => closers.splice(0).forEach((close) => close()))
 const errorLog = vi.spyOn(console, 'error')
 beforeAll(() => void errorLog.mockImplementation(() => {}))
 
-/** Starts a server that calls `answer` with each connection. */
 async function serve(answer: (socket: Socket) => unknown) {
   const sockets: Socket[] = []
   const server = createServer({ allowHalfOpen: true }, (socket) => {

@@ -3,26 +3,24 @@ import { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { createReporter } from './createReporter.ts'
 import { getPacketEvent, type PacketCoder, type PacketType, type Side } from './Packet.ts'
 
-/** One step between the connection and the packets. Passes on its results at once, and throws if it cannot continue. */
+/** One step between the connection and the packets. Throws if it cannot continue. */
 export abstract class Stage<Input, Output> {
   protected push: (output: Output) => void = () => {}
 
   abstract write(input: Input): void
 
-  /** @returns the next step, so that steps can be chained */
+  /** @returns the next step */
   pipe<Next extends { write(input: Output): unknown }>(next: Next): Next {
     this.push = (output) => void next.write(output)
     return next
   }
 }
 
-/** Finds the packet types for the connection's current state. */
 interface PacketTable {
   findCoderById(id: number, side: Side): PacketCoder | undefined
   getPacketId(packet: object, side: Side): number | undefined
 }
 
-/** Converts packets to bytes. */
 export abstract class PacketEncoder extends Stage<object, Uint8Array> {
   constructor(private readonly packets: PacketTable) {
     super()
@@ -63,7 +61,7 @@ export abstract class PacketOutbound extends Stage<Uint8Array, Uint8Array> {
   }
 }
 
-/** Splits the received bytes into packets, however the network has split them. */
+/** Splits the received bytes into packets. */
 export abstract class PacketInBound extends Stage<Uint8Array, Uint8Array> {
   /** The part of the next packet that has arrived. */
   readonly #held = new ByteBuffer(1024)
@@ -108,7 +106,6 @@ export class PacketDecompress extends Stage<Uint8Array, Uint8Array> {
   }
 }
 
-/** Converts bytes to packets. */
 export abstract class PacketDecoder extends Stage<Uint8Array, object> {
   readonly #report = createReporter()
 
@@ -128,7 +125,6 @@ export abstract class PacketDecoder extends Stage<Uint8Array, object> {
   }
 }
 
-/** Emits an event for each packet. */
 export class PacketEmitter extends Stage<object, never> {
   constructor(private readonly emit: (event: string, packet: object) => void) {
     super()

@@ -32,7 +32,6 @@ export class Pong {
   @Field(Long) ping!: bigint
 }
 
-/** Creates a channel for asking a server for its status. */
 export function createChannel(): Channel {
   const channel = new Channel()
   for (const type of [Handshake, ServerQuery, ServerStatus, Ping, Pong]) channel.registerPacketType(type)

@@ -30,7 +30,7 @@ function getSection({ Level, sections = Level?.Sections }: ChunkRecord, chunkY: 
   return sections?.find(({ Y }) => Y === chunkY)
 }
 
-/** Returns the palette, which lists the types of blocks in a section, and the packed palette index of each block. */
+/** The palette lists the types of blocks in the section. The block states are the packed palette index of each block. */
 function getSectionInformation(section: SectionRecord) {
   const palette = section.Palette ?? section.block_states?.palette ?? []
   // If all blocks are of one type, there are no indexes.
@@ -38,7 +38,6 @@ function getSectionInformation(section: SectionRecord) {
   return { palette, blockStates, bitLength: Math.max(4, Math.ceil(Math.log2(palette.length))) }
 }
 
-/** Returns the palette index of each block. */
 function getSectionBlockIdArray(section: SectionRecord): number[] {
   const { blockStates, bitLength } = getSectionInformation(section)
   if (blockStates.length === 0) return new Array(SECTION_SIZE).fill(0)
@@ -54,7 +53,7 @@ function walkBlockStateId(section: SectionRecord, reader: (x: number, y: number,
   }
 }
 
-/** Returns the palette index of a block; in worlds from before version 1.13, the number of its type. */
+/** In worlds from before version 1.13, the number of the block's type. */
 function seekBlockStateId(section: SectionRecord, index: number): number {
   if (isLegacy(section)) return seekLegacy(section.Blocks, section.Data, section.Add, index)
   const { blockStates, bitLength } = getSectionInformation(section)
@@ -63,7 +62,7 @@ function seekBlockStateId(section: SectionRecord, index: number): number {
   return seek(blockStates, bitLength, index)
 }
 
-/** Returns the type of a block; undefined in worlds from before version 1.13, whose blocks only have numbers. */
+/** Undefined in worlds from before version 1.13, whose blocks only have numbers. */
 function seekBlockState(section: SectionRecord, index: number): BlockStateRecord | undefined {
   return isLegacy(section) ? undefined : getSectionInformation(section).palette[seekBlockStateId(section, index)]
 }

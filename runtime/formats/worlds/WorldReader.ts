@@ -31,7 +31,7 @@ const NEW_PLACES = {
 
 const SECTOR_SIZE = 4096
 
-/** The compression of a chunk, by the number before its data. */
+/** Compression of a chunk, by the number before its data. */
 const COMPRESSIONS: Record<number, 'gzip' | 'deflate' | undefined> = { 1: 'gzip', 2: 'deflate' }
 
 /** Position of a chunk in the file of its region, in bytes; 0 if the chunk is not stored. */
@@ -40,12 +40,12 @@ export function getChunkOffset(bytes: Uint8Array, x: number, z: number): number 
   return ((bytes[entry] << 16) | (bytes[entry + 1] << 8) | bytes[entry + 2]) * SECTOR_SIZE
 }
 
-/** Reads the files of a world. Each call reads them again. */
+/** Each call reads the files again. */
 export class WorldReader {
   /** @param fs has the world's folder as its root */
   constructor(readonly fs: FileSystem) {}
 
-  /** Opens the folder or archive of a world. The caller has to close its `fs`. */
+  /** The caller has to close the reader's `fs`. */
   static async create(source: FileSystemSource): Promise<WorldReader> {
     return new WorldReader(await openFileSystem(source))
   }
@@ -58,7 +58,7 @@ export class WorldReader {
     return Data
   }
 
-  /** Returns the blocks of a chunk; undefined if the chunk does not exist yet. */
+  /** Undefined if the chunk does not exist yet. */
   getRegionData(chunkX: number, chunkZ: number): Promise<ChunkRecord | undefined> {
     return this.getMCAData('region', chunkX, chunkZ)
   }
@@ -80,7 +80,7 @@ export class WorldReader {
     return deserialize(file.subarray(offset + 5, end), { compressed })
   }
 
-  /** Returns the world's data about each player who has been there. */
+  /** The world's data about each player who has been there. */
   async getPlayerData(): Promise<Record<string, any>[]> {
     // The folder also contains older copies, with another extension.
     const folder = await this.locate('playerdata')
