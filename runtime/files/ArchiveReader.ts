@@ -13,8 +13,8 @@ type ReadCallback = (error: Error | null, count: number) => void
 const sharedFile = { read, close: (_fd: number, done: () => void) => done() }
 
 /**
- * Reads the file of an archive. The library has its own reader, but if an entry's stream is cancelled, that throws an error that
- * cannot be caught. It also reads only one part at a time.
+ * Replaces the library's own reader. If an entry's stream is cancelled, that one throws an error that cannot be caught. It also
+ * reads only one part at a time.
  */
 export class ArchiveReader extends RandomAccessReader {
   /** The bytes that were read last, and their position. */

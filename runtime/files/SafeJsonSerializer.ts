@@ -4,7 +4,6 @@ import { applySchema, type SchemaError } from './applySchema.ts'
 
 const MAX_PASSES = 10_000
 
-/** Gets the errors that were found in a file. */
 export interface SerializerLogger {
   warn(message: string, ...details: unknown[]): void
   error(error: Error): void
@@ -19,7 +18,7 @@ export class DeserializeJsonError extends InternalError {
   }
 }
 
-/** Writes and reads JSON with a schema. Repairs what it reads as far as possible, and never refuses it as a whole. */
+/** Writes and reads JSON with a schema. Repairs what it reads, and never refuses it as a whole. */
 export class SafeJsonSerializer<Data> {
   constructor(
     private readonly schema: Schema,
@@ -52,7 +51,7 @@ export class SafeJsonSerializer<Data> {
 
   /**
    * Removes one invalid value after another. The next validation adds the schema's defaults in their place. A setting with an
-   * unknown value is kept, because it may be from a newer version. It does not stop the repair of others.
+   * unknown value is kept, because it may be from a newer version.
    */
   #repair(value: unknown): { value: unknown; errors: SchemaError[] } {
     const unknown: Record<string, unknown> = {}

@@ -1,6 +1,6 @@
 import type { Schema } from '#shared/schemas/parts'
 
-/** An error in a value, with the names that JSON Schema's validators use. */
+/** The properties have the names that JSON Schema's validators use. */
 export interface SchemaError {
   /** JSON Pointer to the value. */
   instancePath: string
@@ -12,8 +12,8 @@ export interface SchemaError {
 type JsonObject = Record<string, unknown>
 
 /**
- * Validates a value from a JSON file. Adds the defaults of absent properties, and removes properties that the schema excludes.
- * Validators that compile schemas take longer for that than reading all files at the start.
+ * Adds the defaults of absent properties, and removes properties that the schema excludes. Validators that compile schemas take
+ * longer for that than reading all files at the start.
  * @returns the first error; with `anyOf`, the first error of each alternative
  */
 export function applySchema(schema: Schema, value: unknown, path = '', hasDefaults = true): SchemaError[] {

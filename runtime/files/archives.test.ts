@@ -47,7 +47,7 @@ test('a folder comes out of an archive as it went in, with its progress counted 
 
 test('what a game writes after an archive was begun is in it, and fails nothing', async () => {
   const task = new ZipTask(at('played.zip'))
-  // The first file is so large that the others change while it is being read.
+  // While the large first file is being read, the others change.
   const sizes = { 'first.mca': 3_000_000, 'grows.mca': 1000, 'shrinks.mca': 1000 }
   for (const [name, size] of Object.entries(sizes)) {
     await writeFile(at(name), randomBytes(size))

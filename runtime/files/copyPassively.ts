@@ -17,8 +17,8 @@ export interface MissingFile {
 }
 
 /**
- * Copies a file, or a folder with its content, but never replaces an existing file. Links in the folder are left out: they could
- * lead back into it, or to private files.
+ * Copies a file, or a folder with its content, but never replaces an existing file. Leaves out links in the folder: they could lead
+ * back into it, or to private files.
  */
 export function copyPassively(src: string, dest: string, filter?: Filter): Promise<void> {
   // The copy has another name first, because an incomplete one would later count as the existing file.
@@ -52,7 +52,7 @@ async function findMissing(
   })
 }
 
-/** Copies a file, and makes the copy writable for the game. The original may be read-only, as on a CD. */
+/** Makes the copy writable for the game. The original may be read-only, as on a CD. */
 async function copyWritable(src: string, dest: string, mode: number) {
   // If the disk supports it, the copy needs no space until one of the two files changes.
   await copyFile(src, dest, constants.COPYFILE_FICLONE)

@@ -4,8 +4,8 @@ const MAX_NAME_LENGTH = 255
 const MAX_DEPTH = 32
 
 /**
- * Whether a path from an untrusted source has a normal length and depth. This has to be checked first, because all work with
- * paths takes longer the longer they are.
+ * Whether a path from an untrusted source has a normal length and depth. Has to be checked first, because all other work with long
+ * paths takes long.
  */
 export function isOrdinaryPath(path: string): boolean {
   const names = path.split(/[\\/]/, MAX_DEPTH + 1)

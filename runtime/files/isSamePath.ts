@@ -1,9 +1,6 @@
 import { resolve } from 'node:path'
 
-/**
- * Whether two paths are the same, although libraries, other programs and users may write them with other separators and, on
- * Windows and macOS, in another case. Does not ask the disk, so links are not followed.
- */
+/** Ignores the kind of separators and, on Windows and macOS, the case. Does not ask the disk, so links are not followed. */
 export function isSamePath(a: string, b: string): boolean {
   return getSpelling(a) === getSpelling(b)
 }

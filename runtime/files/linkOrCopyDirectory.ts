@@ -1,7 +1,7 @@
 import { copyPassively } from './copyPassively.ts'
 import { isWithoutLinks, linkDirectory } from './links.ts'
 
-/** Creates a link `dest` to the folder `src`, or copies the folder if the disk supports no links. */
+/** Copies the folder if the disk supports no links. */
 export async function linkOrCopyDirectory(src: string, dest: string): Promise<void> {
   try {
     await linkDirectory(src, dest)

@@ -14,7 +14,7 @@ import { replaceContent } from './replaceContent.ts'
 
 const LINK_TIMEOUT = 1500
 
-/** Creates a link `dest` to the folder `src`. Returns true for a symbolic link, and false for a junction. */
+/** Returns true for a symbolic link, and false for a junction. */
 export async function linkDirectory(src: string, dest: string): Promise<boolean> {
   try {
     await symlink(src, dest, 'dir')
@@ -36,13 +36,13 @@ export function isWithoutLinks(error: unknown): boolean {
   return isSystemError(error, EPERM_ERROR, 'ENOSYS', 'ENOTSUP', 'EISDIR', 'EINVAL')
 }
 
-/** Path to which a symbolic link or a junction leads; undefined for anything else. */
+/** Undefined if the path is neither a symbolic link nor a junction. */
 export async function getLinkTarget(path: string): Promise<string | undefined> {
   const target = await readlink(path).catch(() => undefined)
   return target === undefined ? undefined : resolve(dirname(path), target)
 }
 
-/** Whether a path is a symbolic link or a junction that leads to `folder`. */
+/** Whether a path is a symbolic link or a junction to `folder`. */
 export async function isLinkTo(path: string, folder: string): Promise<boolean> {
   const target = await getLinkTarget(path)
   return !!target && isSamePath(target, folder)
@@ -91,7 +91,7 @@ export async function isHardLinked(root: string, file: string): Promise<boolean>
 
 /**
  * Makes a shared file and an instance's file the same file. The shared content is kept, unless there is none yet. Rejects if the
- * disk supports no links, or if the shared file is on another disk: a copy would not be shared.
+ * disk supports no links, or the shared file is on another disk: a copy would not be shared.
  */
 export async function hardLinkFiles(root: string, file: string): Promise<void> {
   await makeOneFile(root, file).catch((cause) => {
@@ -132,7 +132,7 @@ export async function restoreHardLink(root: string, file: string, combine = asyn
   await hardLinkFiles(root, file)
 }
 
-/** Gives the instance its own file, with the content that was shared until now. */
+/** Gives the instance its own copy of the shared file. */
 export async function unHardLinkFiles(root: string, file: string): Promise<void> {
   if (await isHardLinked(root, file)) await replaceBy(file, (beside) => copyFile(root, beside))
 }

@@ -17,7 +17,6 @@ export async function requireFolder(path: string): Promise<void> {
   if (!(await isDirectory(path))) throw new FolderMissingError(path)
 }
 
-/** Creates a folder and its parents, unless they exist. */
 export async function makeFolder(path: string): Promise<void> {
   for (const [folder, isThere] of guards) {
     if (isInside(folder, path) && !(await isThere())) throw new FolderMissingError(folder)

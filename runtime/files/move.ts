@@ -48,7 +48,7 @@ export async function move(from: string, to: string, copies: Copies = new Map())
   return () => removeFolder(to)
 }
 
-/** Copies a file, or a folder with its content. When it rejects, all copying has ended. */
+/** The promise rejects only after all copying has ended. */
 async function copy(source: string, destination: string, copies: Copies): Promise<void> {
   const stop = new AbortController()
   await runWithLimit([[source, destination]], async ([from, to]) => {

@@ -12,8 +12,8 @@ export function setGameFolders(now: string, earlier: string[]) {
 }
 
 /**
- * Converts a stored path to where the games are now. Has to be called for every stored path when it is read. If there is no such
- * file among the games, the path is returned as it is.
+ * Converts a stored path to where the games are now. Has to be called for every stored path when it is read. Returns the path as it
+ * is if there is no such file among the games.
  */
 export async function findMoved(path: string): Promise<string> {
   for (const earlier of earlierFolders) {

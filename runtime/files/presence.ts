@@ -4,17 +4,16 @@ export const EEXIST_ERROR = 'EEXIST'
 export const ENOENT_ERROR = 'ENOENT'
 export const EPERM_ERROR = 'EPERM'
 
-/** Whether an error has one of these codes of the system. */
 export function isSystemError(error: unknown, ...codes: string[]): error is NodeJS.ErrnoException {
   return error instanceof Error && codes.includes((error as NodeJS.ErrnoException).code ?? '')
 }
 
-/** For `catch`: returns undefined if a file does not exist, and throws all other errors again. */
+/** For `catch`: returns undefined if a file does not exist, and rethrows all other errors. */
 export function handleOnlyNotFound(error: unknown): undefined {
   if (!isSystemError(error, ENOENT_ERROR)) throw error
 }
 
-/** For `catch`: ignores that a file exists already, and throws all other errors again. */
+/** For `catch`: ignores that a file exists already, and rethrows all other errors. */
 export function handleOnlyExists(error: unknown): undefined {
   if (!isSystemError(error, EEXIST_ERROR)) throw error
 }
@@ -30,7 +29,7 @@ export async function missing(path: string): Promise<boolean> {
   return !(await exists(path))
 }
 
-/** Whether there is anything at this path, even a link whose target is missing. */
+/** True also for a link whose target is missing. */
 export function isTaken(path: string): Promise<boolean> {
   return lstat(path).then(
     () => true,
@@ -45,7 +44,7 @@ export function isDirectory(path: string): Promise<boolean> {
   )
 }
 
-/** Returns the names in a folder; none if the folder does not exist. */
+/** Returns no names if the folder does not exist. */
 export async function readdirIfPresent(path: string): Promise<string[]> {
   assertPath(path)
   return (await readdir(path).catch(handleOnlyNotFound)) ?? []

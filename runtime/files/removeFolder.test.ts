@@ -12,7 +12,6 @@ vi.mock(import('node:fs/promises'), async (load) => {
 
 const fail = (code: string) => Promise.reject(Object.assign(new Error(code), { code }))
 
-/** Creates a folder with folders and files in it. */
 async function makeTree(path: string) {
   await mkdir(join(path, 'inner/empty'), { recursive: true })
   for (const name of ['one', 'two', 'inner/three']) await writeFile(join(path, name), '')

@@ -13,8 +13,8 @@ const ATTEMPTS = 3
 const limit = pLimit(2)
 
 /**
- * Deletes a folder with its content, or a file, if it exists. Of a link, it never deletes the target. Node's own function does,
- * if the system refuses to delete the link.
+ * Deletes a folder with its content, or a file, if it exists. Never deletes the target of a link, as Node's own function does if
+ * the system refuses to delete the link.
  */
 export async function removeFolder(path: string): Promise<void> {
   // With a separator at its end, the path would be that of the link's target.

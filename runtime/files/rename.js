@@ -27,7 +27,7 @@ export async function rename(from, to, patience = PATIENCE) {
 }
 
 /**
- * Does the same as `rename`, but blocks the thread. Only for threads on which nothing else has to run.
+ * Blocks the thread. Only for threads on which nothing else has to run.
  * @param {string} from
  * @param {string} to
  */
@@ -55,7 +55,7 @@ function mayPass(error, target) {
 }
 
 /**
- * Corrects the error's code. Windows also reports missing permissions if a program has the target open, or a file in the folder
+ * Corrects the error's code: Windows also reports missing permissions if a program has the target open, or a file in the folder
  * that has to be moved.
  * @param {any} error
  * @param {string} from

@@ -19,7 +19,7 @@ export const OWNER_ONLY = 0o600
 /** Timeout for replacing before the file is overwritten, in ms. Enough for a virus scanner, and short for frequent saving. */
 const PATIENCE_BEFORE_OVERWRITE = 300
 
-/** New files that are not in their places yet. They have to be deleted when the process exits. */
+/** New files that are not in their places yet. Deleted when the process exits. */
 const unfinished = new Set<string>()
 process.once('exit', () => {
   try {

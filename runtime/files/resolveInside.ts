@@ -1,7 +1,7 @@
 import { dirname, isAbsolute, relative, resolve, sep } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 
-/** Matches paths that stay inside any root. This test is fast, which matters for the thousands of paths of the game. */
+/** Matches paths that stay inside any root. Fast, which matters for the thousands of paths of the game. */
 const PLAIN_PATH = /^\w[\w.+-]*(?:[\\/]\w[\w.+-]*)*$/
 
 /** Whether a path, relative to `root`, leads to `root` itself or to something in it. */
@@ -13,8 +13,8 @@ export function isInside(root: string, path: string): boolean {
 }
 
 /**
- * Resolves a path from outside (a page, an archive, a downloaded list) relative to `root`. Throws a "PathOutsideError" if it
- * leads out of `root`. `root` itself is allowed.
+ * Resolves a path from outside (a page, an archive, a downloaded list). Throws a "PathOutsideError" if it leads out of `root`.
+ * `root` itself is allowed.
  */
 export function resolveInside(root: string, path: string): string {
   assertInside(root, path)

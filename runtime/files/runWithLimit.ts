@@ -3,8 +3,7 @@ const CONCURRENCY = 8
 
 /**
  * Works on all items, and on those that `work` returns, such as the content of a folder. Only a few at once, so that other file
- * operations need not wait for thousands of files. After an error, no more work begins, and the promise rejects once the running
- * work has ended.
+ * operations need not wait. After an error, no more work begins, and the promise rejects once the running work has ended.
  */
 export function runWithLimit<Item>(items: Item[], work: (item: Item) => Promise<Item[] | void>): Promise<void> {
   const waiting = [...items]

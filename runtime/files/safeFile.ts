@@ -22,7 +22,6 @@ export interface SafeIO<Data> {
 }
 
 /**
- * Creates access to a JSON file with a schema.
  * @param legacyPaths where earlier versions stored the file, the latest first
  * @param defaultValue returns the first content, if the file is at none of these paths
  */

@@ -4,7 +4,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
 import { OWNER_ONLY } from './replaceFile.ts'
 
-/** A stored file is damaged. The user can repair the copy, and learns why all settings are back to their defaults. */
+/** The user can repair the copy of the damaged file, and learns why all settings are back to their defaults. */
 export class DamagedFileError extends InternalError {
   constructor(
     readonly path: string,
@@ -14,7 +14,7 @@ export class DamagedFileError extends InternalError {
   }
 }
 
-/** Copies a damaged file to another name, before the file is written again. */
+/** Copies a damaged file to another name before it is replaced. */
 export async function setAside(path: string): Promise<DamagedFileError> {
   const copy = `${path}.damaged-${Date.now()}`
   // A link needs no space on a full disk, but not all disks support links.

@@ -6,7 +6,7 @@ import { rename } from './rename.js'
 /** How long to wait for locked files, in ms. Virus scanners check every file of a new folder. */
 const PATIENCE = 15_000
 
-/** Path at which a folder is created in several steps. The dot at the beginning of its name marks it as unfinished. */
+/** Path at which a folder is created in several steps. */
 export const getUnfinishedPath = (folder: string) => join(dirname(folder), `.${basename(folder)}`)
 
 /** Moves the unfinished folder to its own name. An existing folder is replaced as a whole, or stays if there is an error. */

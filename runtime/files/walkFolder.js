@@ -18,7 +18,7 @@ export async function* walkFolder(folder) {
 }
 
 /**
- * Does the same as `walkFolder`, but blocks the thread. Only for threads on which nothing else has to run.
+ * Blocks the thread. Only for threads on which nothing else has to run.
  * @param {string} folder
  * @returns {Generator<import('node:fs').Dirent>}
  */

@@ -36,10 +36,7 @@ function explainFailure(cause: Error, file = ''): never {
   throw new AnyError('InvalidZipFile', 'Invalid zip file', { cause }, { file })
 }
 
-/**
- * Yields the entries one by one, in the order of the archive's directory. Names of folders end with "/". Only works once for
- * each open archive.
- */
+/** Yields the entries in the order of the archive's directory. Names of folders end with "/". Only works once for each open archive. */
 export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry, void> {
   for await (const entry of zip.eachEntry()) {
     entry.fileName = getName(entry)
@@ -58,7 +55,7 @@ export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promis
   return found
 }
 
-/** Returns all entries, in a fraction of the time that `walkEntriesGenerator` needs: archives can have thousands. */
+/** Takes a fraction of the time that `walkEntriesGenerator` needs: archives can have thousands of entries. */
 export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   return new Promise((resolve, reject) => {
     const entries: Entry[] = []
@@ -87,7 +84,7 @@ export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   })
 }
 
-/** Returns the entries by name. If several have the same name, the last one counts. */
+/** If several entries have the same name, the last one counts. */
 export function getEntriesRecord(entries: Entry[]): Record<string, Entry> {
   return Object.fromEntries(entries.map((entry) => [entry.fileName, entry]))
 }
@@ -104,7 +101,7 @@ const LARGE_ENTRY = 16 * 1024 * 1024
 
 const inflateAside = promisify<Buffer, ZlibOptions, Buffer>(inflateRaw)
 
-/** Returns the whole content of an entry. For small files, such as manifests. */
+/** For small files, such as manifests: returns the whole content. */
 export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
   const largestSize = Math.max(entry.compressedSize, entry.uncompressedSize)
   if (largestSize > LARGE_ENTRY || options || !zip.isOpen || !entry.canDecodeFileData()) {
