@@ -10,7 +10,6 @@ interface InstanceNeeds {
   versionId?: string
   /** That version, with the Java that it needs. Undefined while it is being looked up. */
   version?: InstanceResolvedVersion
-  /** Whether a version is being installed for the instance. */
   isInstalling: boolean
 }
 

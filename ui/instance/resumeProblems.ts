@@ -1,18 +1,16 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceInstallProblem } from '#shared/services/InstanceInstallService'
 
-/** A file with a wrong digest. */
 interface BlockingFile {
   file: InstanceFile
   expect: string
   actual: string
 }
 
-/** Problems that prevent the installation of an instance's files. */
 export interface ResumeProblems {
   /** Expected digests of the files that did not match. */
   key: string
-  /** Number of attempts in a row with the same wrong files. After several attempts, the expected digests are probably wrong. */
+  /** Number of attempts in a row with the same wrong files. */
   count: number
   files: BlockingFile[]
   /** Name of a file that is missing in its archive. */

@@ -54,7 +54,6 @@ export function useInstanceFiles(
   return {
     instanceInstallStatus: state,
     completeness,
-    /** Number of files that are still to be installed, for the instance or for its update. */
     pendingFileCount: computed(() => state.value?.pendingFileCount ?? 0),
     /** Files that no source could provide. */
     unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
@@ -64,13 +63,12 @@ export function useInstanceFiles(
     resumeInstall,
     /** Cancels an update. The instance then stays as it was before the update. */
     giveUpInstall,
-    /** Number of attempts in a row with the same wrong digests. After several attempts, the user may accept the files as they are. */
+    /** After several attempts in a row with the same wrong digests, the user may accept the files as they are. */
     shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
     blockingFiles: computed(() => current.value?.files ?? []),
     /** Problems of the last attempt, if digests did not match. Each attempt creates a new record. */
     mismatch: computed(() => (current.value?.count ? current.value : undefined)),
     resetChecksumError: () => void problems.delete(path.value),
-    /** Name of a file that is missing in its archive. */
     unzipFileNotFound: computed(() => current.value?.missingEntry),
   }
 }

@@ -15,13 +15,11 @@ type InstanceJava = ReturnType<typeof useInstanceJava>
 export const kInstanceJava: InjectionKey<InstanceJava> = Symbol('InstanceJava')
 
 export interface InstanceJavaStatus extends AutoSelectedJava {
-  /** Path of the instance. */
   instance: string
   /** Java executable that the user has chosen. Empty for an automatic choice. */
   javaPath: string
   /** The Java that starts the game. `valid` is false if there is none at the chosen path. */
   java?: JavaRecord
-  /** How well the chosen Java fits. */
   compatible?: JavaCompatibility
   /** The Java that would be chosen automatically. */
   preferredJava?: JavaRecord
@@ -30,7 +28,6 @@ export interface InstanceJavaStatus extends AutoSelectedJava {
 /** A version that is not installed has no `id`. */
 type InstalledVersion = ResolvedVersion | { id?: undefined }
 
-/** Finds the Java that starts the selected instance, and whether it fits. */
 export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<InstanceResolvedVersion | undefined>, { all, isValidating }: JavaContext) {
   const { resolveJava, installJava, validateJavaPath } = useService(JavaServiceKey)
   const { editInstance } = useService(InstanceServiceKey)
@@ -81,7 +78,6 @@ export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<In
 
   return {
     status,
-    /** The Java that starts the game. */
     java: computed(() => status.value?.java),
     isValidating: computed(() => isPending.value || isValidating.value),
     error,

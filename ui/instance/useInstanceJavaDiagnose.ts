@@ -5,7 +5,6 @@ import type { InstanceJavaStatus } from './useInstanceJava.ts'
 type InstanceJavaDiagnose = ReturnType<typeof useInstanceJavaDiagnose>
 export const kInstanceJavaDiagnose: InjectionKey<InstanceJavaDiagnose> = Symbol('InstanceJavaDiagnose')
 
-/** Detects if the Java that the user has chosen for the selected instance is missing or does not fit. */
 export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefined>) {
   /** Java executables that the user has accepted in spite of a warning, by the path of the instance. */
   const accepted = useLocalStorage<Record<string, string>>('instanceJavaBypass', {}, { writeDefaults: false })

@@ -15,7 +15,6 @@ export const kInstanceVersion: InjectionKey<InstanceVersion> = Symbol('InstanceV
 
 /** Fields of an instance that determine its version, when the version was looked up. */
 interface VersionRequest {
-  /** Path of the instance. */
   instance: string
   /** Id of the version that the instance names, or empty. */
   version: string
@@ -28,7 +27,6 @@ export type InstanceResolvedVersion = VersionRequest & (ResolvedVersion | { id?:
 /** Delay after the last change of an instance before its version is looked up, in ms. */
 const EDITING = 500
 
-/** Finds the installed version that the selected instance starts with. */
 export function useInstanceVersion(instance: Ref<Instance>, { versions, servers, ready }: LocalVersions) {
   const { resolveLocalVersion } = useService(VersionServiceKey)
   const { editInstance } = useService(InstanceServiceKey)

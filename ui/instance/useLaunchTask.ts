@@ -7,7 +7,6 @@ import type { InstanceVersion } from './useInstanceVersion.ts'
 type LaunchTask = ReturnType<typeof useLaunchTask>
 export const kLaunchTask: InjectionKey<LaunchTask> = Symbol('LaunchTask')
 
-/** The task that installs something for the selected instance. */
 export const useLaunchTask = (path: Ref<string>, runtime: Ref<RuntimeVersions>, { versionId, resolvedVersion }: InstanceVersion, isInstalling: Ref<boolean>) =>
   useTask((task) =>
     isInstallOf(task, {

@@ -27,7 +27,7 @@ interface InstanceForm {
 /** Settings that are saved automatically. A field with the value undefined makes the instance follow the global setting again. */
 type LaunchChanges = InstanceLaunchSettings & Pick<InstanceData, 'java'>
 
-/** The settings of the selected instance. Name, icon and versions in `data` are only saved by `save`. All others are saved automatically. */
+/** Name, icon and versions in `data` are only saved by `save`. All other settings are saved automatically. */
 export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditInstanceOptions) => Promise<void>, instances: Readonly<Ref<readonly Instance[]>>) {
   const globals = useGlobalSettings()
 
@@ -93,9 +93,7 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
 
   return {
     data,
-    /** Whether `data` contains unsaved changes. */
     isModified: computed(() => !isEqual(getForm(data), getForm(instance.value))),
-    /** Whether these changes would launch the game with other versions. */
     hasOtherVersions: computed(() => {
       const { version, runtime } = getForm(instance.value)
       return data.version !== version || !isEqual(data.runtime, runtime)
@@ -132,7 +130,7 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
 
     /** Path of the chosen Java runtime. Empty for an automatic choice. */
     javaPath: computed({ get: () => settings.value.java ?? '', set: (java) => change({ java }) }),
-    /** Environment variables of this instance. Its game also gets the global ones. */
+    /** The game also gets the global environment variables. */
     env: computed({ get: () => settings.value.env ?? {}, set: (env) => change({ env }) }),
     globalEnv: globals.globalEnv,
   }

@@ -8,7 +8,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 import { basename } from '../shell/util/basename.ts'
 
-/** Actions for the files of shader packs. Errors are shown to the user. */
+/** Errors of these actions are shown to the user. */
 export function useShaderPackActions() {
   const { path } = injection(kInstance)
   const { select } = injection(kInstanceShaderPacks)

@@ -8,7 +8,6 @@ import { basename } from '../shell/util/basename.ts'
 type ShaderPackSearch = ReturnType<typeof useShaderPackSearch>
 export const kShaderPackSearch: InjectionKey<ShaderPackSearch> = Symbol('ShaderPackSearch')
 
-/** The list of the shader packs page. */
 export function useShaderPackSearch(shaderPacks: Ref<ProjectFile[]>, model: SearchModel, market?: MarketSearch<ProjectFile>) {
   const all = computed(() =>
     groupLocalFiles(shaderPacks.value, describeShaderPack).map((entry) => ({

@@ -1,4 +1,3 @@
-/** A mod, a pack or a world of an instance, with the fields that all of them have. */
 export interface ProjectFile {
   /** Absolute path. Empty for content that is part of the game. */
   path: string

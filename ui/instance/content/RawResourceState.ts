@@ -3,8 +3,8 @@ import { ResourceUpdateKind } from '#shared/resources/Resource'
 import { ResourceState } from '#shared/state/ResourceState'
 
 /**
- * The files of a watched folder, for use with the option `shallow`: observing every field of hundreds of records would be slow. A changed
- * record is replaced, so data that was derived from a record can be cached as long as the record exists.
+ * The files of a watched folder, for use with the option `shallow`: observing every field of hundreds of records would be slow. A
+ * changed record is replaced, so derived data can be cached per record.
  */
 export class RawResourceState extends ResourceState {
   override filesUpdates(operations: ResourceOperation[]) {

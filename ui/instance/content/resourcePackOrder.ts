@@ -16,7 +16,6 @@ export const isFixedPack = ({ id }: Pick<ResourcePackFile, 'id'>) => ['vanilla',
 /**
  * Returns the enabled packs, in the order of the options. Some have no readable file: they belong to the game or to a mod, or their file is
  * missing or damaged. They keep their names in the options, as the game can handle them.
- *
  * @param folder path of the folder with the files of resource packs
  */
 export function listEnabledPacks(options: string[], files: ResourcePackFile[], folder: string, defaultDescription: string): ResourcePackFile[] {

@@ -15,7 +15,6 @@ import { listEnabledPacks, toOption, type PackReference } from './resourcePackOr
 type InstanceResourcePacks = ReturnType<typeof useInstanceResourcePacks>
 export const kInstanceResourcePacks: InjectionKey<InstanceResourcePacks> = Symbol('InstanceResourcePacks')
 
-/** The resource packs of the selected instance, and the order in which the game uses them. */
 export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<RuntimeVersions>, { gameOptions }: Pick<InstanceOptions, 'gameOptions'>) {
   const { t } = useI18n()
   const service = useService(InstanceResourcePacksServiceKey)
@@ -57,13 +56,11 @@ export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<Runtime
   const getOthers = (packs: PackReference[]) => enabled.value.filter(({ id }) => !packs.some((pack) => pack.id === id))
 
   return {
-    /** All packs in the folder. */
     files,
     /** Enabled packs, topmost first: each one covers those after it. */
     enabled,
     disabled: computed(() => files.value.filter((file) => !file.enabled)),
     enabledSet: computed(() => new Set(enabled.value.map(({ id }) => id))),
-    /** Whether the packs and the game's options have been loaded. */
     ready: computed(() => isKnown.value && !!gameOptions.value),
     refreshing: isValidating,
     error,

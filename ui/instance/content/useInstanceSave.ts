@@ -16,7 +16,6 @@ export const kInstanceSave: InjectionKey<InstanceSave> = Symbol('InstanceSave')
 /** A world, as pages list it. Worlds of the instance are enabled. Worlds that are only in the shared folder are not. */
 export type SaveFile = InstanceSaveMetadata & ProjectFile
 
-/** The worlds of the selected instance, and those in the shared folder. */
 export function useInstanceSave(path: Ref<string>) {
   const service = useService(InstanceSavesServiceKey)
   const { state, isValidating, error, revalidate: revalidateSaves } = useSharedState(async () => (path.value ? service.watch(path.value) : undefined), Saves)
@@ -77,7 +76,6 @@ export function useInstanceSave(path: Ref<string>) {
   return {
     saves,
     sharedSaves,
-    /** Whether the worlds have been loaded. */
     ready: isKnown,
     isValidating,
     error,

@@ -44,7 +44,6 @@ const SETTINGS: Record<string, 'optifine' | 'iris' | 'oculus' | undefined> = {
 /** Delay before the settings are read, in ms. The game and its mods may write several of them at once. */
 const QUIET = 300
 
-/** The shader packs of the selected instance, and the one that the game uses. */
 export function useInstanceShaderPacks(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,
@@ -130,9 +129,7 @@ export function useInstanceShaderPacks(
     shaderPack: computed(() => selected.answer.value ?? ''),
     /** Selects a pack by the name of its file, or no pack. */
     select,
-    /** Reads the selection from the settings again. */
     refresh: selected.refresh,
-    /** Whether the packs have been loaded. */
     ready: isKnown,
     refreshing: isValidating,
     error,

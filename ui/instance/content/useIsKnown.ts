@@ -8,7 +8,6 @@ const EMPTY_DELAY = 500
 /**
  * Whether the instance's files of one kind are known. An empty list is trusted only when nothing is being read or installed: the files of a
  * modpack appear all at once, at the end.
- *
  * @param getCount returns the number of files found so far, or nothing if the folder has not been read yet
  */
 export function useIsKnown(path: Ref<string>, getCount: () => number | undefined, isReading: Ref<boolean>) {

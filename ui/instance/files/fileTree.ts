@@ -2,7 +2,6 @@ import type { StyleValue } from 'vue'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { compareNames } from '../../shell/util/compareNames.ts'
 
-/** A file or folder in the tree. */
 export interface FileNode {
   /** Last part of the path. */
   name: string
@@ -15,13 +14,11 @@ export interface FileNode {
   data?: unknown
   /** URL of the icon. */
   avatar?: string
-  /** CSS for the name. */
   style?: StyleValue
   modrinth?: boolean
   curseforge?: boolean
 }
 
-/** A visible row of the tree. */
 export interface FileRow {
   data: FileNode
   /** Number of parent folders. */

@@ -3,7 +3,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
 
 /**
- * Selection of files. Stores only the user's own decisions, as more files may be added later.
+ * Stores only the user's own decisions, as more files may be added later.
  * @param isFit whether a file is selected by default
  * @param getOthers files that do not have to be loaded
  */
@@ -13,7 +13,6 @@ export function useFileSelection(isFit: (file: InstanceFile) => boolean, getOthe
   /** The user's decisions: whether a file is selected, by its path. */
   const decisions = shallowRef<ReadonlyMap<string, boolean>>(new Map())
   const selectedFiles = computed(() => files.value.filter((file) => decisions.value.get(file.path) ?? isFit(file)))
-  /** Paths of the selected files. */
   const selected = computed({
     get: () => selectedFiles.value.map(({ path }) => path),
     set(paths) {

@@ -17,7 +17,6 @@ export function useInstanceFileNodes(files: Ref<InstanceFile[]>) {
   )
 }
 
-/** Provides the files for the tree below the calling component. */
 export function useInstanceFileTree(files: Ref<FileNode[]>) {
   const leaves = computed(() => sortByPath(files.value))
   const nodes = computed(() => buildFileTree(leaves.value))

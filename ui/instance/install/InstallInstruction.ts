@@ -4,7 +4,6 @@ import type { JavaVersion } from '#shared/versions/ResolvedVersion'
 
 /** What has to be installed before an instance can start. If `resolvedVersion` is the only optional field with a value, nothing is missing. */
 export interface InstallInstruction {
-  /** Path of the instance. */
   instance: string
   /** The game and the loaders that the instance needs. */
   runtime: RuntimeVersions

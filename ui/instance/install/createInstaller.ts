@@ -23,14 +23,13 @@ export interface InstallerTools {
   read<Data>(list: CachedFetch<Data>): Promise<Data>
   instances: MaybeRefOrGetter<readonly Instance[]>
   javas: MaybeRefOrGetter<readonly JavaRecord[]>
-  /** Installed versions. */
   versions: MaybeRefOrGetter<readonly VersionHeader[]>
   servers: MaybeRefOrGetter<readonly ServerVersionHeader[]>
 }
 
 export type Installer = ReturnType<typeof createInstaller>
 
-/** Installs versions of the game with their loaders and everything that they need. Most methods return the id of the installed version. */
+/** Most methods return the id of the installed version. */
 export function createInstaller(tools: InstallerTools) {
   const { diagnoseService, installService, versionService, javaService, read } = tools
 

@@ -3,11 +3,11 @@ import { useMinecraftVersions } from '../versionLists/versionLists.ts'
 import type { Installer, InstallerTools } from './createInstaller.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 
-/** If more libraries than this are missing or damaged, all of them are downloaded without checking existing files first. */
+/** If more libraries than this are missing or damaged, all are downloaded without checking existing files first. */
 const MANY = 15
 
 /**
- * Installs what an instruction lists. Some problems only appear after others have been solved, so the version has to be checked again.
+ * Some problems only appear after others have been solved, so the version has to be checked again.
  * @returns the id of the version that the instance should start with from now on, if it is a new one
  */
 export async function followInstruction(
@@ -38,7 +38,6 @@ export async function followInstruction(
   return undefined
 }
 
-/** Whether nothing is missing for an instance. */
 export function isComplete({ resolvedVersion, instance: _, runtime: __, version: ___, ...lacks }: InstallInstruction): boolean {
   return !!resolvedVersion && !Object.values(lacks).some(Boolean)
 }
@@ -49,7 +48,6 @@ export const isStillWanted = (instruction: InstallInstruction, instance: Instanc
 
 const PARTS = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'labyMod', 'quiltLoader'] as const
 
-/** Whether the instance still has the same versions of the game and its loaders. */
 export const hasSameRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
   PARTS.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
 

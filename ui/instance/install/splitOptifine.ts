@@ -7,7 +7,6 @@ export function formatOptifine({ minecraft, optifine = '' }: RuntimeVersions): s
   return optifine.startsWith(minecraft) ? optifine.slice(minecraft.length).replace(/^[-_]/, '') : optifine
 }
 
-/** Returns the parameters for the installer of OptiFine. */
 export const splitOptifine = (runtime: RuntimeVersions): OptifineVersion => ({
   mcversion: runtime.minecraft,
   ...splitOptifineVersion(formatOptifine(runtime)),

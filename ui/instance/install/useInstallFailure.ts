@@ -6,7 +6,6 @@ import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 /** Delay of the notification, in ms. The failure of a task is reported a little after the service has answered. */
 const TASK_NOTICE_DELAY = 1000
 
-/** Notifies the user of a failed installation. */
 export function useInstallFailure() {
   const { t } = useI18n()
   const { notify } = useNotifier()

@@ -26,7 +26,6 @@ import { useInstallFailure } from './useInstallFailure.ts'
 type InstanceVersionInstall = ReturnType<typeof useInstanceVersionInstall>
 export const kInstanceVersionInstall: InjectionKey<InstanceVersionInstall> = Symbol('InstanceVersionInstall')
 
-/** Finds what the selected instance lacks before it can start, and installs it. */
 export function useInstanceVersionInstall(
   { selectedInstance: path, instances }: Instances,
   { resolvedVersion, isValidating, refreshResolvedVersion }: InstanceVersion,
@@ -96,8 +95,8 @@ export function useInstanceVersionInstall(
   const installing = shallowReactive(new Set<string>())
 
   /**
-   * Installs what the instruction lists. If that fails, notifies the user and returns false. Also returns false as soon as the instance
-   * gets other versions: the old ones may take long, or be paused.
+   * If the installation fails, notifies the user and returns false. Also returns false as soon as the instance gets other versions:
+   * the old ones may take long, or be paused.
    */
   async function handleInstallInstruction(instruction: InstallInstruction): Promise<boolean> {
     const isReplaced = () => instances.value.some((instance) => instance.path === instruction.instance && !hasWholeRuntime(instruction, instance))
@@ -166,7 +165,6 @@ export function useInstanceVersionInstall(
 
   return {
     instruction,
-    /** Whether the selected instance is being checked. */
     loading,
     /** Whether something is being installed for the selected instance. */
     fixing: computed(() => fixing.has(path.value) || installing.has(path.value)),

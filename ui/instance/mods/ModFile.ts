@@ -4,7 +4,6 @@ import type { ProjectFile } from '../content/ProjectFile.ts'
 /** A mod loader, by its name in the metadata of mods. */
 export type ModLoaderName = 'forge' | 'fabric' | 'liteloader' | 'quilt' | 'neoforge'
 
-/** URLs from the metadata of a mod. */
 export interface ModLinks {
   home?: string
   issues?: string

@@ -2,7 +2,6 @@ import { useLocalStorage } from '@vueuse/core'
 import { effectScope, type WatchOptions } from 'vue'
 import type { Instance } from '#shared/instances/Instance'
 
-/** The user's decisions on the mods of an instance's server. */
 interface ServerModChoices {
   /** Creation date of the instance, which tells it from an earlier one in the same folder. */
   creationDate: number

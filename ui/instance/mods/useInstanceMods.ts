@@ -22,7 +22,6 @@ export const kInstanceMods: InjectionKey<InstanceMods> = Symbol('instance-mods')
 const noMods: ModFile[] = []
 const MOD_NAME = /\.(jar|zip|litemod)(\.disabled)?$/i
 
-/** The mods of the selected instance, and whether they are compatible. */
 export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>, java: Ref<JavaRecord | undefined>) {
   const { t } = useI18n()
   const { watch: watchMods } = useService(InstanceModsServiceKey)
@@ -96,7 +95,6 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     incompatible: computed(() => Object.values(compatibility.value).some((checks) => combineCompatibility(checks) === false)),
     conflicted,
     modsIconsMap,
-    /** Whether the mods have been loaded. */
     ready: isKnown,
     isValidating,
     revalidate,

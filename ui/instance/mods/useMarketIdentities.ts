@@ -15,8 +15,8 @@ const PATIENCE = 5 * SECOND
 const ARRIVAL = SECOND
 
 /**
- * Asks the markets which mods they know: about new mods at once, and about all mods from time to time. This is needed to find upgrades, and
- * to recognise an installed mod in the results of another market.
+ * Asks the markets which mods they know, to find upgrades, and to recognise an installed mod in the results of another market. Asks
+ * about new mods at once, and about all mods from time to time.
  */
 export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceState | undefined>) {
   const { refreshMetadata } = useService(InstanceModsServiceKey)

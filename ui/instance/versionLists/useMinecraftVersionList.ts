@@ -9,9 +9,7 @@ export function useMinecraftVersionList() {
   const find = (kind: 'release' | 'snapshot') => versions.value.find(({ id }) => id === data.value?.latest[kind])
   return {
     versions,
-    /** The newest release. */
     release: computed(() => find('release')),
-    /** The newest snapshot. */
     snapshot: computed(() => find('snapshot')),
     error,
     isValidating,

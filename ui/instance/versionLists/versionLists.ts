@@ -9,7 +9,6 @@ import { fetchList, preferOfficial, takeFirst } from './sources.ts'
 // Lists of the versions that can be installed. `useCachedFetch` keeps a list up to date, `getCached` reads it once.
 
 interface MinecraftVersionManifest {
-  /** Ids of the newest versions. */
   latest: { release: string; snapshot: string }
   versions: MinecraftVersionEntry[]
 }
@@ -33,7 +32,6 @@ export const useMinecraftVersions: CachedFetch<MinecraftVersionManifest> = {
   },
 }
 
-/** Versions of the game that Fabric supports. */
 export const useFabricGameVersions: CachedFetch<string[]> = {
   key: '/fabric-game-versions',
   fetcher: async (signal) => getVersions(await preferOfficial(...askLoader(FABRIC_META, '/v2/versions/game', '/fabric-meta', signal))),
@@ -44,7 +42,6 @@ export const useFabricLoaderVersions: CachedFetch<LoaderVersion[]> = {
   fetcher: (signal) => takeFirst(...askLoader(FABRIC_META, '/v2/versions/loader', '/fabric-meta', signal)),
 }
 
-/** Versions of the game that Quilt supports. */
 export const useQuiltGameVersions: CachedFetch<string[]> = {
   key: '/quilt-game-versions',
   fetcher: async (signal) => getVersions(await preferOfficial(...askLoader(QUILT_META, '/v3/versions/game', '/quilt-meta', signal))),
@@ -59,7 +56,6 @@ const askLoader = (service: string, path: string, mirrorFolder: string, signal?:
   askBoth<LoaderVersion[]>(service + path, mirrorFolder + path, signal)
 const getVersions = (entries: { version: string }[]) => entries.map(({ version }) => version)
 
-/** Versions of NeoForge for one version of the game. */
 export const useNeoForgedVersions = (minecraft: MaybeRefOrGetter<string>): CachedFetch<string[]> => ({
   key: () => `/neoforged-versions/${toValue(minecraft)}`,
   async fetcher(signal) {
@@ -85,7 +81,6 @@ function getNeoForgedPrefix(minecraft: string): string {
   return `${(segments[0] === '1' ? segments.slice(1) : segments).join('.')}.`
 }
 
-/** Versions of Forge for one version of the game. */
 export const useForgeVersions = (minecraft: MaybeRefOrGetter<string>): CachedFetch<ForgeVersionEntry[]> => ({
   key: () => `/forge-versions/${toValue(minecraft)}`,
   async fetcher(signal) {

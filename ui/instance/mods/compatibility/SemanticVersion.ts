@@ -80,7 +80,6 @@ export class SemanticVersion {
     return this.equalsComponentsExactly(other) && this.prerelease === other.prerelease && this.build === other.build
   }
 
-  /** Returns a copy in which one component is higher by one. */
   increase(index: number): SemanticVersion {
     const increased = new SemanticVersion(this.getFriendlyString(), true)
     const { components } = increased

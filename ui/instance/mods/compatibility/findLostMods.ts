@@ -20,9 +20,8 @@ enum Hindrance {
 
 /**
  * Returns the mods that an instance would no longer load with other versions.
- *
- * @param from current versions. A mod that has the same problem with them is not lost. This does not apply if the instance gets its first
- *   mod loader, or gets versions after it had lost them: the user then wants them for these mods.
+ * @param from current versions. A mod that has the same problem with them is not lost, unless the instance gets its first mod
+ * loader, or gets versions after it had lost them: the user then wants them for these mods.
  */
 export function findLostMods(mods: readonly ModFile[], from: RuntimeVersions, to: RuntimeVersions): ModFile[] {
   const enabled = mods.filter((mod) => mod.enabled)

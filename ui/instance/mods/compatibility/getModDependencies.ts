@@ -3,7 +3,6 @@ import type { Resource } from '#shared/resources/Resource'
 import type { ModDependency, ModFile } from '../ModFile.ts'
 import { getModProvidedRuntime, getQuiltModId } from './getModProvidedRuntime.ts'
 
-/** Returns what a mod needs, by the loader for which it declares that. */
 export function getModDependencies(resource: Pick<Resource, 'metadata'>): ModFile['dependencies'] {
   const { fabric, forge, neoforge, quilt } = resource.metadata
   const own = getModProvidedRuntime(resource)

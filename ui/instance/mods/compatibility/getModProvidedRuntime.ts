@@ -1,7 +1,7 @@
 import type { Resource } from '#shared/resources/Resource'
 import { createDictionary } from './createDictionary.ts'
 
-/** Returns the ids by which other mods can require a mod, each with its version. */
+/** Returns the ids by which other mods can require a mod, with their versions. */
 export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>): Record<string, string> {
   const { forge, neoforge, fabric, liteloader, quilt } = metadata
   const provided = createDictionary<string>()

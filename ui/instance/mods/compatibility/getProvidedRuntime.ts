@@ -7,7 +7,6 @@ import { createDictionary } from './createDictionary.ts'
 
 /**
  * Returns the versions of everything that the mods of an instance can require, by id.
- *
  * @param javaVersion version of the instance's Java, if it is known
  */
 export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string | undefined, enabledMods: ModFile[]): Record<string, string> {

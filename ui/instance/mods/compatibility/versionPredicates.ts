@@ -16,7 +16,7 @@ const VersionOperator = {
 type Operator = keyof typeof VersionOperator
 const operators = Object.keys(VersionOperator) as Operator[]
 
-/** Lowest and highest version that a requirement names, which may be the same. Both are missing if every version is accepted. */
+/** Lowest and highest version that a requirement names. Both are missing if every version is accepted. */
 interface VersionInterval {
   min?: SemanticVersion
   max?: SemanticVersion
@@ -26,7 +26,6 @@ interface VersionInterval {
 
 interface VersionPredicate {
   test(version: SemanticVersion): boolean
-  /** The single requirements within this one. */
   getTerms(): SingleVersionPredicate[]
   getInterval(): VersionInterval
   toString(): string
@@ -69,7 +68,6 @@ class SingleVersionPredicate implements VersionPredicate {
   }
 }
 
-/** Several requirements that all have to be met. */
 class AllVersionPredicate implements VersionPredicate {
   constructor(private readonly members: SingleVersionPredicate[]) {}
 
