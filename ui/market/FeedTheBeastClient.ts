@@ -23,9 +23,8 @@ const VERSION: Blank<FTBVersionManifest> = {
   files: [{ path: '', name: '', sha1: '', size: 0 }],
 }
 
-/** Client for the modpacks of Feed The Beast. */
 export class FeedTheBeastClient {
-  /** @param endpoints the service's base URLs, tried in this order */
+  /** @param endpoints base URLs, tried in this order */
   constructor(private readonly endpoints = FTB_MODPACKS) {}
 
   searchModpacks({ keyword = '' }: { keyword?: string } = {}, signal?: AbortSignal) {

@@ -9,7 +9,6 @@ export interface GameFit {
   loaders: string[]
 }
 
-/** The game versions and mod loaders that a file is for. */
 export interface Suitability {
   gameVersions: string[]
   /** Modrinth's names of the mod loaders. */
@@ -33,10 +32,8 @@ export function getCompatibleLoaders({ minecraft, loaders }: GameFit): string[] 
   return loaders[0] === 'neoforge' && minecraft === '1.20.1' ? ['forge'] : []
 }
 
-/** All mod loaders whose files a game runs. */
 export const getRunningLoaders = (fit: GameFit) => [...fit.loaders, ...getCompatibleLoaders(fit)]
 
-/** Whether a game runs a file, by the file's versions and mod loaders. */
 export function suitsGame(fit: GameFit, file: Suitability): boolean {
   const hasLoader = !fit.loaders.length || !!shareLoaders(getRunningLoaders(fit), file)
   return hasLoader && file.gameVersions.includes(fit.minecraft)

@@ -10,7 +10,6 @@ export const useFTBModpackManifest = (id: MaybeRefOrGetter<number>): CachedFetch
   fetcher: (signal) => ftbClient.getModpackManifest(toValue(id), signal),
 })
 
-/** Installed versions of FTB's modpacks, from which new instances can be made. */
 export function useFTBCache() {
   const cache = useLocalStorage<CachedFTBModpackVersion[]>('cachedFTB', [], { writeDefaults: false })
 

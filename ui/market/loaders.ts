@@ -2,8 +2,6 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { type CurseforgeFile, ModLoaderType } from '#shared/market/curseforge'
 import { getLoaders } from '#shared/versions/getLoaders'
 
-// Conversion between the names of mod loaders at Modrinth and CurseForge.
-
 const TYPES: Record<string, ModLoaderType | undefined> = {
   fabric: ModLoaderType.Fabric,
   forge: ModLoaderType.Forge,

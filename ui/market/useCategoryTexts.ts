@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
 
 /**
- * Translates the names of a market's categories. New categories may lack a translation and keep their names.
+ * New categories may lack a translation and keep their names.
  * @param group key of the group of texts
  */
 export function useCategoryTexts(group: string) {

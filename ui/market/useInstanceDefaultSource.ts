@@ -3,7 +3,6 @@ import type { InjectionKey, Ref } from 'vue'
 
 type MarketSource = 'modrinth' | 'curseforge'
 
-/** The market that the pages of the selected instance prefer. */
 export const kInstanceDefaultSource: InjectionKey<Ref<MarketSource>> = Symbol('InstanceDefaultSource')
 
 export const useInstanceDefaultSource = (instancePath: Ref<string>): Ref<MarketSource> =>

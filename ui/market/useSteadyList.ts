@@ -6,7 +6,6 @@ const PATIENCE = 1000
 
 /**
  * Results of several markets, in an order that does not change under the mouse pointer: late ones are appended.
- *
  * @param question the search parameters; when they change, the list starts anew
  */
 export function useSteadyList<Item extends { id: string }>(
@@ -35,7 +34,6 @@ export function useSteadyList<Item extends { id: string }>(
   return { items: shown, answered, isAnswered: computed(() => answered.value === getQuestion()) }
 }
 
-/** Keeps the order of shown items, and appends new ones. */
 export function keepOrder<Item extends { id: string }>(shown: Item[], next: Item[]): Item[] {
   const places = new Map(shown.map(({ id }, place) => [id, place]))
   const getPlace = ({ id }: Item) => places.get(id) ?? shown.length

@@ -8,13 +8,10 @@ export type StoreMarket = 'modrinth' | 'curseforge' | 'ftb'
 export interface StoreCategory {
   id: string
   text: string
-  /** URL of the icon. */
   icon?: string
-  /** SVG code of the icon. */
   iconHTML?: string
 }
 
-/** A modpack of any market, as the lists of the store show it. */
 export interface StoreItem {
   id: string
   type: StoreMarket
@@ -31,7 +28,6 @@ export interface StoreItem {
   updatedAt: string | number
 }
 
-/** Functions and data for the texts in the lists. */
 export interface StoreTexts {
   writeDate(date: string | number): string
   translateModrinth(category: string): string

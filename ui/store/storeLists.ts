@@ -66,7 +66,6 @@ export const usePopularModpacks = (texts: StoreTexts) => useShelf('featured', te
 export const useRecentModpacks = (texts: StoreTexts) =>
   useShelf('recent_update', texts, { index: 'updated', limit: 24 }, { sortField: LastUpdated, pageSize: 30 })
 
-/** Search results of all three markets, page by page. */
 export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const { gameVersion, modLoaders, modrinthCategories, curseforgeCategory, sort, page } = filters
   const { hasCurseforge } = useMarketKeys()
@@ -150,11 +149,9 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const { items: shown, isAnswered } = useSteadyList(items, isSearching, question)
   return {
     items: shown,
-    /** Whether the items are still the results of the last search. */
     isOutdated: computed(() => isSearching.value && !isAnswered.value),
     pageCount,
     isSearching,
-    /** Errors of the markets that have not answered. */
     errors,
     refresh: () => [modrinth, curseforge, ftb].forEach(({ mutate }) => void mutate()),
   }

@@ -8,7 +8,7 @@ interface Converter<Value> {
   toQuery(value: Value): string
 }
 
-/** Search text and filters of the store. They are part of the page's URL, so they are still there when the user returns from a modpack. */
+/** The search text and filters are part of the page's URL, so they are still there when the user returns from a modpack. */
 export function useStoreFilters() {
   const route = useRoute()
   const router = useRouter()

@@ -3,7 +3,6 @@ import { useModrinthCategoryI18n, useModrinthTags } from '../market/useModrinthT
 import { useDateString } from '../shell/util/dates.ts'
 import type { StoreTexts } from './StoreItem.ts'
 
-/** Functions and data for the texts in the lists of the store. */
 export function useStoreTexts(): StoreTexts {
   const { getDateString } = useDateString()
   const { categories } = useModrinthTags()

@@ -12,8 +12,7 @@ export type ModrinthAuthenticatedApi = ReturnType<typeof useModrinthAuthenticate
 export const kModrinthAuthenticatedApi: InjectionKey<ModrinthAuthenticatedApi> = Symbol('modrinth-authenticated-api')
 
 /**
- * The user's account at Modrinth, with the followed projects and the collections. Actions that need the account ask the user to
- * sign in first.
+ * Actions that need the account ask the user to sign in first.
  * @param canSignIn whether this build can sign in at all
  */
 export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {

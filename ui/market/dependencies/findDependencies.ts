@@ -5,16 +5,13 @@ import { findProviders } from './findInstalled.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 import { walkNeeds } from './walkNeeds.ts'
 
-/** The game that a project is installed into. */
 interface Game {
   fit: GameFit
-  /** Kind of the project that is installed. */
   kind: ProjectKind
-  /** The game's files of that kind. */
   installed: ProjectFile[]
 }
 
-/** Finds all dependencies of a version that the user has picked. Throws when the market does not answer about a required one. */
+/** Throws when the market does not answer about a required dependency. */
 export async function findDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   { version, project }: { version: Version; project?: Project },

@@ -6,7 +6,7 @@ import type { ProjectKind } from '../projectKinds.ts'
 import { findDependencies } from './findDependencies.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 
-/** Dependencies of a version, for display. `error` includes those that cannot be installed. The installation looks them up again. */
+/** For display only: the installation looks the dependencies up again. `error` includes those that cannot be installed. */
 export function useDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   version: Readonly<Ref<Version | undefined>>,

@@ -16,7 +16,6 @@ interface Named<Project> extends ProjectNames {
 
 /** A dependency that can be installed with the mod. */
 export interface Dependency<Project, Version> extends Named<Project> {
-  /** The version to install. */
   version: Version
   /** Whether the dependency is on exactly this version. */
   isNamed: boolean
@@ -29,7 +28,6 @@ export interface Companion<Project> extends Named<Project> {
 
 interface WalkOptions {
   fit: GameFit
-  /** Kind of the project that is installed. */
   kind: ProjectKind
   /** Title of the mod for error messages. */
   title?: string

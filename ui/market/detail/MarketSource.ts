@@ -4,7 +4,6 @@ import type { GameFit } from '../GameFit.ts'
 import type { ProjectDependency, ProjectDetail, ProjectVersion } from '../panel/ProjectDetail.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 
-/** What a `MarketSource` has to load. */
 export interface Wanted {
   /** Id or slug of the project at the market. */
   id: Readonly<Ref<string>>
@@ -20,7 +19,7 @@ export interface OfferedDependency extends Omit<ProjectDependency, 'installedVer
   versionId: string
 }
 
-/** A project from one market, in the panel's format. Values are undefined until they are loaded. */
+/** Values are undefined until they are loaded. */
 export interface MarketSource {
   /** Id of the project, even if it was requested by its slug. */
   id: Readonly<Ref<string>>
@@ -29,7 +28,6 @@ export interface MarketSource {
   error: Readonly<Ref<unknown>>
   isLoading: Readonly<Ref<boolean>>
   refresh(): unknown
-  /** Game versions that the project has files for. */
   gameVersions: Readonly<Ref<string[] | undefined>>
 
   versions: Readonly<Ref<OfferedVersion[] | undefined>>
@@ -48,7 +46,6 @@ export interface MarketSource {
   installDependency(projectId: string): Promise<unknown>
 }
 
-/** Ids of a file's project and version at a market. */
 export function identifyFile({ modrinth, curseforge }: ProjectFile, market: 'modrinth' | 'curseforge') {
   const [project, version] = market === 'modrinth' ? [modrinth?.projectId, modrinth?.versionId] : [curseforge?.projectId, curseforge?.fileId]
   return { project: project?.toString(), version: version?.toString() }

@@ -10,10 +10,6 @@ const LOADER_NAMES: Partial<Record<ModLoaderType, string>> = {
   [ModLoaderType.NeoForge]: 'neoforge',
 }
 
-/**
- * Converts a project on CurseForge for the panel, without its long description.
- * @param write formats a date
- */
 export function describeCurseforgeMod(
   mod: CurseforgeMod,
   { t, translateCategory, write }: { t: Translate; translateCategory: Translate; write(date: string): string },

@@ -3,7 +3,6 @@ import type { ProjectDetail } from '../panel/ProjectDetail.ts'
 
 type Translate = (key: string) => string
 
-/** Converts a project on Modrinth for the panel, without its long description. */
 export function describeModrinthProject(
   project: ModrinthProject,
   { t, translateCategory, tags }: { t: Translate; translateCategory: Translate; tags: ModrinthCategoryTag[] },

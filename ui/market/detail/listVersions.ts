@@ -25,7 +25,6 @@ export function listVersions<File extends ProjectFile>(
   ]
 }
 
-/** Adds the changelog to one of the versions. */
 export const addChangelog = (versions: ProjectVersion[], versionId: string | undefined, changelog: string | undefined, isLoading: boolean) =>
   versions.map((version) => (version.id === versionId ? { ...version, changelog, changelogLoading: isLoading && !changelog } : version))
 

@@ -18,7 +18,7 @@ export interface ProjectPanelEvents<File extends ProjectFile> {
 type Emit<File extends ProjectFile> = <Event extends keyof ProjectPanelEvents<File>>(event: Event, ...args: ProjectPanelEvents<File>[Event]) => void
 
 /**
- * State and actions of a project's panel. Only one installation runs at a time.
+ * Only one installation runs at a time.
  * @param installed the instance's files of the project
  */
 export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectVersion | undefined>, installed: Ref<File[]>, emit: Emit<File>) {
@@ -38,7 +38,6 @@ export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectV
   )
 
   const watchAction = useFailureNotice()
-  /** Id of the project that is being installed. */
   const installing = shallowRef<string>()
   async function install(id: string, title: string, run: () => Promise<unknown>) {
     if (installing.value) return

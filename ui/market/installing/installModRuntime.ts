@@ -61,7 +61,6 @@ const LOADERS: Record<string, Loader | undefined> = {
   },
 }
 
-/** The versions of an instance after a mod loader was added. */
 export function addLoader(runtime: RuntimeVersions, name: string, version: string): RuntimeVersions {
   const { field, excludesOptifine } = LOADERS[name]!
   return { ...runtime, [field]: version, ...(excludesOptifine && { optifine: '' }) }

@@ -21,15 +21,11 @@ import { explainWithheldFile } from './explainWithheldFile.ts'
 import type { InstallModRuntime } from './installModRuntime.ts'
 import { countInstall, type TakeTurn } from './takeTurn.ts'
 
-/** Where and how a page installs projects. */
 export interface InstallTarget<File extends ProjectFile = ProjectFile> {
-  /** Kind of the projects that are installed. */
   kind: ProjectKind
   instancePath: Ref<string>
   runtime: Ref<RuntimeVersions>
-  /** The game that the files have to suit. */
   fit: Ref<GameFit>
-  /** The instance's files of that kind. */
   installed: Ref<File[]>
   /** Looks up the installed files at the markets. */
   identify?(): Promise<unknown>
@@ -46,7 +42,6 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   disable?(files: File[], instancePath: string, successor: string): Promise<unknown>
   /** Shows which dependencies of an installed project cannot be installed. */
   tellLacking?(name: string, lacking: ExplainedFailure[]): void
-  /** Installs a mod loader for the files into an instance that has none. */
   installRuntime: InstallModRuntime
   takeTurn: TakeTurn
 }
@@ -65,11 +60,8 @@ interface Choice<Project, Version> {
 }
 
 interface Installer<Request, Project, Version> {
-  /** Kind of the projects that are installed. */
   kind: ProjectKind
-  /** The game that the files have to suit. */
   fit: Ref<GameFit>
-  /** The game's files of that kind. */
   installed: Readonly<Ref<ProjectFile[]>>
   install(files: Request | Request[], instancePath?: string): Promise<string[]>
   /** Resolves with false when the instance did not get the mod loader that the project needs. */
@@ -98,7 +90,6 @@ export function useModrinthInstaller<File extends ProjectFile>(target: InstallTa
   })
 }
 
-/** The differences between the markets. */
 interface Market<Request, Project, Version> extends NeedsMarket<Project, Version> {
   createRequest(choice: Choice<Project, Version>): Request
   createMarketRequest(requests: Request | Request[]): MarketRequest

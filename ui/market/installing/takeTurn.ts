@@ -18,10 +18,8 @@ const underWay = reactive(new Map<string, number>())
 /** Paths of the instances into which files are being installed. */
 export const listTurns = () => [...latest.keys()]
 
-/** Whether an installation into the instance has not ended yet. */
 export const isInstallUnderWay = (path: string) => underWay.has(path)
 
-/** Counts an installation as under way until it has ended. */
 export async function countInstall<Result>(path: string, install: Promise<Result>): Promise<Result> {
   underWay.set(path, (underWay.get(path) ?? 0) + 1)
   try {

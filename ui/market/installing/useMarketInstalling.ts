@@ -19,12 +19,9 @@ import { countInstall, createTurns } from './takeTurn.ts'
 import { useMarketQuickInstall } from './useMarketQuickInstall.ts'
 
 interface Options<File extends ProjectFile> {
-  /** Kind of the projects on the page. */
   kind: ProjectKind
   service: Pick<InstanceContentServiceMethods, 'install' | 'installFromMarket' | 'uninstall'>
-  /** The instance's files of that kind. */
   installed: Ref<File[]>
-  /** Looks up the installed files at the markets. */
   identify?(): Promise<unknown>
   /** Transfers the user's settings from old versions to the new one, before the old ones are removed. */
   onReplaced?(files: File[], successor: string, instancePath: string): unknown
@@ -37,7 +34,7 @@ interface Options<File extends ProjectFile> {
   installLocalFile?(file: File): Promise<unknown>
 }
 
-/** Provides the installers of both markets to the rows and panels of a page. Returns the action of the rows' install buttons. */
+/** Provides the installers of both markets to the page's rows and panels. Returns the action of the rows' install buttons. */
 export function useMarketInstalling<File extends ProjectFile>(options: Options<File>) {
   const { kind, service, installed, identify, installRuntime, enable, disable, installLocalFile, onReplaced } = options
   const { path, runtime } = injection(kInstance)

@@ -12,7 +12,6 @@ import { basename } from '../../shell/util/basename.ts'
 import { useCurseforgeProject } from '../projects.ts'
 import { getFilePage } from './getFilePage.ts'
 
-/** Number of files that the notice lists at most. */
 const MANY = 5
 
 /** Pages that install files into these folders. All other files belong to the mods page. */

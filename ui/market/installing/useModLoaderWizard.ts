@@ -30,7 +30,6 @@ export function useModLoaderWizard() {
   const { path, runtime } = injection(kInstance)
   const installRuntime = useInstallModRuntime()
   const question = shallowRef<Question>()
-  /** Why the last choice could not be installed. */
   const wizardError = shallowRef<unknown>()
   const isInstalling = ref(false)
 

@@ -1,6 +1,5 @@
 import type { InjectionKey, Ref } from 'vue'
 
-/** A project as the panel shows it, from a market or from files on the disk. */
 export interface ProjectDetail {
   /** Id at the market, or in the list of files. */
   id: string
@@ -14,7 +13,7 @@ export interface ProjectDetail {
   /** Description in the game's text format, if it is not plain text. */
   descriptionTextComponent?: object
   author: string
-  /** URL of the project's web page, or empty. */
+  /** URL of the web page, or empty. */
   url: string
   downloadCount: number
   follows: number
@@ -26,13 +25,11 @@ export interface ProjectDetail {
   externals: ProjectLink[]
   galleries: ProjectPicture[]
   info: ProjectInfo[]
-  /** Whether the project is no longer maintained. */
   archived?: boolean
 }
 
 interface ProjectCategory {
   id: string
-  /** Name for display. */
   name: string
   /** At most one of these is set: SVG markup, the name of an icon, or the URL of a picture. */
   iconHTML?: string
@@ -56,7 +53,6 @@ export interface ProjectPicture {
   date?: string
 }
 
-/** A line of technical information, such as the size of a file. */
 export interface ProjectInfo {
   icon: string
   name: string
@@ -110,5 +106,5 @@ export interface ProjectDependency {
   progress: number
 }
 
-/** The version that is selected in the panel. The panel's parent provides it, as it loads the data for that version. */
+/** The panel's parent provides the selected version, and loads the data for it. */
 export const kSelectedVersion: InjectionKey<Ref<ProjectVersion | undefined>> = Symbol('selectedVersion')

@@ -1,7 +1,6 @@
 import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import type { ProjectDetail } from './ProjectDetail.ts'
 
-/** Converts a list entry for the panel. */
 export function describeEntry(entry: Partial<ProjectEntry<any>> = {}): ProjectDetail {
   const { id = '', icon = '', title = '', description = '', descriptionTextComponent, author = '', downloadCount = 0, followerCount = 0 } = entry
   return {

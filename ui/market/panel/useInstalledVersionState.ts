@@ -22,7 +22,6 @@ export function useInstalledVersionState<File extends ProjectFile>(
   watch(installed, () => (updating.value = false))
 
   return {
-    /** The installed file of the selected version. */
     file,
     installed: computed(() => !!file.value),
     hasInstalledVersion: computed(() => installed.value.length > 0),

@@ -9,7 +9,6 @@ import { kSelectedVersion, type ProjectDetail, type ProjectInfo, type ProjectVer
 
 /**
  * Details for the panel of local files, each of which is shown as a version.
- *
  * @param getMore returns further details of the selected file
  * @param describeVersion returns further details of a version
  */
@@ -38,7 +37,6 @@ export function useLocalDetail<File extends ProjectFile & { hash?: string }>(
       ...describeVersion(file),
     })),
   )
-  /** The file of the selected version. */
   const file = computed(() => getEntry().files.find(({ path }) => path === selectedVersion.value?.id))
 
   const info = computed((): ProjectInfo[] => {

@@ -3,8 +3,6 @@ import type { ModrinthProject, ModrinthSearchHit } from '#shared/market/modrinth
 import type { ProjectMapping } from '#shared/services/ProjectMappingService'
 import { createLocalEntry, type ProjectEntry } from '../../content/ProjectEntry.ts'
 
-// Conversion of the markets' answers into list entries.
-
 export const createModrinthEntry = (hit: ModrinthSearchHit): ProjectEntry<any> =>
   createLocalEntry({
     id: hit.project_id,

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
 
-/** Sort orders for the markets. The search model stores their index. */
+/** The search model stores the index of the sort order. */
 export function useModrinthSortOptions() {
   const { t } = useI18n()
   return computed(() => [

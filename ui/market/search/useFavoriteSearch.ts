@@ -28,7 +28,6 @@ export function useFavoriteSearch(
   return {
     entries,
     loading: computed(() => currentView.value === 'favorite' && (isValidating.value || isValidatingFollows.value)),
-    /** Why the projects of a collection could not be loaded. */
     error,
     retry: () => mutate(),
   }

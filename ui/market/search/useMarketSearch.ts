@@ -22,7 +22,6 @@ interface Sources {
   hasCurseforge: Ref<boolean>
 }
 
-/** What the markets are searched for. */
 interface Kind {
   /** Modrinth has no worlds. */
   modrinth?: ModrinthProjectType
@@ -41,7 +40,7 @@ export const useMarketSearches = (sources: Sources) => ({
   saves: useMarketSearch<SaveFile>({ curseforge: CurseforgeClassId.world }, sources),
 })
 
-/** Searches both markets together. If one of them fails, the results of the other are still shown. */
+/** If one of the markets fails, the results of the other are still shown. */
 function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account, hasCurseforge }: Sources): MarketSearch<File> {
   const modrinth = kind.modrinth && useModrinthSearch(kind.modrinth, model, kind.loaders)
   const curseforge = useCurseforgeSearch(kind.curseforge, model, hasCurseforge)

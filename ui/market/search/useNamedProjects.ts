@@ -62,7 +62,6 @@ export function useNamedProjects(model: SearchModel, hasCurseforge: Ref<boolean>
   return { entries, effect }
 }
 
-/** Adds translated names and descriptions to the entries of a list. */
 export function useLocalizedEntries<File extends ProjectFile>(entries: Ref<ProjectEntry<File>[]>, locale: () => string | undefined) {
   const { lookupBatch } = useService(ProjectMappingServiceKey)
   const ids = computed(() => ({

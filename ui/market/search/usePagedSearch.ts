@@ -27,8 +27,7 @@ export function joinPages<Item>(...results: Item[][]): Item[] {
 }
 
 /**
- * Searches page by page. Answers to older searches are ignored.
- *
+ * Answers to older searches are ignored.
  * @param isEnabled if it returns false, a search only clears the results
  * @param getQuestion returns the search parameters; repeating a search shows all pages that were loaded for them
  */

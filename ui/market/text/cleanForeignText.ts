@@ -57,7 +57,7 @@ function findHue(color: string): string | undefined {
   return Math.max(...parts) - Math.min(...parts) > GREY ? hue : undefined
 }
 
-/** Replaces the URL of an embedded YouTube video by that of its page, as the former does not work in a browser. */
+/** Embedded YouTube videos do not work in a browser, so link to the video's page. */
 const toPageOfFilm = (address: string) =>
   address.replace(/^https:\/\/(?:www\.)?youtube(?:-nocookie)?\.com\/embed\/(?!videoseries)([\w-]{11}).*$/, 'https://www.youtube.com/watch?v=$1')
 

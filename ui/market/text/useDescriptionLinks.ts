@@ -6,7 +6,6 @@ import { curseforgeClient } from '../clients.ts'
 
 interface ProjectAddress {
   market: 'modrinth' | 'curseforge'
-  /** Name of the project in URLs. */
   slug: string
   /** Class of the project. CurseForge's slugs are only unique within a class. */
   classId?: CurseforgeClassId

@@ -27,5 +27,5 @@ const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.inclu
 markdown.renderer.rules.html_inline = markdown.renderer.rules.html_block = (tokens, index) =>
   tokens[index]!.content.replaceAll(BARE_TAG, (tag, name: string) => (isElement(name.toLowerCase()) ? tag : markdown.utils.escapeHtml(tag)))
 
-/** Converts Markdown to HTML. Authors can include any HTML of their own, so only `ForeignText` may show the result. */
+/** The result may contain any HTML of the author, so only `ForeignText` may show it. */
 export const useMarkdown = () => ({ render: (text: string) => markdown.render(text) })

@@ -9,10 +9,8 @@ import type { ExploreCategoryGroup } from './ExploreCategoryGroup.ts'
 
 const capitalize = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 
-/** Removes the item if the list contains it, or else adds it. */
 const toggle = (list: string[], item: string) => (list.includes(item) ? list.filter((each) => each !== item) : [...list, item])
 
-/** The filters and sort orders of the search, and the selected ones. */
 export function useExploreCategories(filters: StoreFilters, { translateModrinth, translateCurseforge }: StoreTexts) {
   const { t } = useI18n()
   const sorts = useModrinthSortOptions()

@@ -12,7 +12,6 @@ import { useService } from '../../shell/services/useService.ts'
 import { getFTBIcon } from '../StoreItem.ts'
 import { useNewGame } from './useNewGame.ts'
 
-/** Adds data of the modpack to one of its versions. */
 export const toCachedVersion = (version: FTBVersionManifest, modpack: FTBModpackManifest): CachedFTBModpackVersion => ({
   ...version,
   iconUrl: getFTBIcon(modpack),
@@ -20,7 +19,6 @@ export const toCachedVersion = (version: FTBVersionManifest, modpack: FTBModpack
   authors: modpack.authors,
 })
 
-/** Creates an instance from a modpack of FTB, whose manifest lists every file. */
 export function useFTBModpackInstall() {
   const { createInstance } = useService(InstanceServiceKey)
   const { installInstanceFiles } = useService(InstanceInstallServiceKey)

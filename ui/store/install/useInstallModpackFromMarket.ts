@@ -23,7 +23,6 @@ const toUpstream = (request: StoreModpackRequest): InstanceUpstream =>
     ? { type: 'curseforge-modpack', modId: request.modId, fileId: request.fileId }
     : { type: 'modrinth-modpack', projectId: request.projectId, versionId: request.versionId }
 
-/** Creates and updates instances from modpacks of Modrinth and CurseForge. */
 export function useInstallModpackFromMarket() {
   const { importModpack, installModapckFromMarket } = useService(ModpackServiceKey)
   const enter = useNewGame()

@@ -11,8 +11,8 @@ import { useService } from '../../shell/services/useService.ts'
 import { keepWindowFor } from '../../shell/tasks/keepWindowFor.ts'
 
 /**
- * Selects a new instance, opens the home page, and installs the version that the instance needs. If the user has left the page of the
- * modpack or opened a dialog meanwhile, the selection and the page stay as they are.
+ * Selects a new instance, opens the home page, and installs the instance's version. If the user has left the page of the modpack or
+ * opened a dialog meanwhile, the selection and the page stay as they are.
  */
 export function useNewGame() {
   const router = useRouter()

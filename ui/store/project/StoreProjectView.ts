@@ -1,7 +1,6 @@
 import type { StoreCategory } from '../StoreItem.ts'
 import type { StoreGame } from './useGameChoice.ts'
 
-/** A modpack of any market, as its page shows it. */
 export interface StoreProjectView {
   id: string
   title: string
@@ -29,7 +28,6 @@ export interface StoreProjectVersion {
   loaders: string[]
 }
 
-/** An instance that was made from a modpack. */
 export interface StoreProjectGame extends StoreGame {
   /** Id of the modpack's version that the instance has. */
   version: string
@@ -42,7 +40,6 @@ export interface StoreGameUpdate extends StoreGame {
   text: string
 }
 
-/** A project that a version requires or contains. */
 export interface StoreDependency {
   title: string
   description: string

@@ -2,7 +2,6 @@ import type { CurseforgeMod } from '#shared/market/curseforge'
 import type { ProjectDetail } from '../../market/panel/ProjectDetail.ts'
 import type { StoreDependency, StoreProjectView } from './StoreProjectView.ts'
 
-/** Creates the data for a modpack's page from a description that is the same for all kinds of projects. */
 export function createProjectView(
   { icon, categories, downloadCount, externals, galleries, ...detail }: Omit<ProjectDetail, 'htmlContent'>,
   more: Pick<StoreProjectView, 'createDate' | 'updateDate' | 'htmlDescription'>,

@@ -2,10 +2,7 @@ import type { StoreProjectVersion } from './StoreProjectView.ts'
 
 const TYPES = ['release', 'beta', 'alpha']
 
-/**
- * Separates the one version of each kind that most users want from the others. Versions of one kind support the same versions of the game
- * and the same loaders.
- */
+/** Separates the version of each kind that most users want. Versions of one kind support the same versions of the game and the same loaders. */
 export function pickVersions(versions: StoreProjectVersion[]): { featured: StoreProjectVersion[]; others: StoreProjectVersion[] } {
   const kinds = new Map<string, StoreProjectVersion[]>()
   for (const version of versions) {

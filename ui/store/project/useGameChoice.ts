@@ -1,12 +1,11 @@
 import { useContextMenu } from '../../shell/menus/useContextMenu.ts'
 
-/** An instance that the user can choose. */
 export interface StoreGame {
   path: string
   name: string
 }
 
-/** Returns a function that runs an action for an instance. If there are several instances, the user first chooses one in a menu at the button. */
+/** If there are several instances, the user first chooses one in a menu at the button. */
 export function useGameChoice<Game extends StoreGame>(describe: (game: Game) => string = ({ name }) => name) {
   const { open } = useContextMenu()
 
