@@ -11,7 +11,6 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   icon: string
   /** Name without the colour codes that some packs contain. */
   title: string
-  /** Name in the user's language. */
   localizedTitle?: string
   author: string
   description: string

@@ -5,9 +5,7 @@ import { createLocalEntry, type ProjectEntry } from './ProjectEntry.ts'
 /**
  * Groups files that have a title or a market's project in common. Different projects stay apart even if their titles are equal, as
  * the user may want to delete only one.
- *
  * @param describe returns the data of an entry from its first file
- * @param isInstalled whether a file is in this instance
  */
 export function groupLocalFiles<File extends ProjectFile>(
   files: File[],

@@ -2,7 +2,6 @@ import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
 import { sortLocalItems } from './search/sortLocalItems.ts'
 
-/** Titles above the enabled and the disabled files. */
 type StateTitle = 'enabled' | 'disabled'
 
 /** Lists enabled files in the game's order, and then disabled ones in the order that the user has chosen. */

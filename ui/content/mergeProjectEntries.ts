@@ -3,7 +3,6 @@ import type { ProjectEntry } from './ProjectEntry.ts'
 
 /**
  * Merges entries of the same project, so that the markets' results show what is installed.
- *
  * @param shown entries of the list, in its order
  * @param known entries whose data are only added to those in `shown`
  */

@@ -1,7 +1,6 @@
 import type { ProjectFile } from '../instance/content/ProjectFile.ts'
 import type { ProjectEntry } from './ProjectEntry.ts'
 
-/** Sorts entries by the similarity of their titles to the keyword. */
 export function rankByKeyword<File extends ProjectFile>(keyword: string, items: ProjectEntry<File>[]): ProjectEntry<File>[] {
   if (!keyword) return items
   const scores = new Map(items.map((item) => [item, bigramSimilarity(keyword, item.title)]))

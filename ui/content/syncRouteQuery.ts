@@ -7,7 +7,6 @@ interface QueryConverter<Value> {
   toQuery(value: Value): string
 }
 
-/** Conversion of values for the query of a page's URL. */
 export const QueryConverters = {
   string: { fromQuery: (text: string) => text, toQuery: (value: string) => value },
   number: {

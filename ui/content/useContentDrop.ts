@@ -7,9 +7,7 @@ import { basename } from '../shell/util/basename.ts'
 import { useFileDrop } from './useFileDrop.ts'
 
 /**
- * Installs dropped files into a content folder of the selected instance. Files that the game cannot use there are left out, and
- * listed in a notice.
- *
+ * Installs dropped files into a content folder of the selected instance. A notice lists those that the game cannot use there.
  * @param use called with the paths of the installed files
  */
 export function useContentDrop(

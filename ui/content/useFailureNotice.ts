@@ -1,7 +1,6 @@
 import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 import { useNotifier } from '../shell/notifications/useNotifier.ts'
 
-/** Waits for an action of the user, and shows a notice when it fails. */
 export function useFailureNotice() {
   const { notify } = useNotifier()
 

@@ -11,9 +11,8 @@ import { basename } from '../shell/util/basename.ts'
 import { useFailureNotice } from './useFailureNotice.ts'
 
 /**
- * Handles files and folders that are dropped on the window while the page is open. Errors are shown. On every page, modpacks are
- * offered for installation as a new instance.
- *
+ * Handles files and folders that are dropped on the window while the page is open. Modpacks are offered for installation as a new
+ * instance.
  * @param take called with the paths of other files. On pages without it, any zip may be a modpack, and other files are ignored
  */
 export function useFileDrop(take?: (paths: string[]) => Promise<unknown>) {

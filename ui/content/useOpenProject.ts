@@ -1,6 +1,6 @@
 import { useRoute, useRouter } from 'vue-router'
 
-/** Opens another project on this page, or on that of its kind. The user can go back. */
+/** Opens another project on this page, or on that of its kind. */
 export function useOpenProject() {
   const route = useRoute()
   const router = useRouter()

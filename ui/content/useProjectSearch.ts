@@ -6,9 +6,7 @@ import type { ProjectEntry } from './ProjectEntry.ts'
 import { rankByKeyword } from './rankByKeyword.ts'
 import type { SearchModel } from './useSearchModel.ts'
 
-/** A page's search in the markets. */
 export interface MarketSearch<File extends ProjectFile> {
-  /** Results in the order in which they are shown. */
   results: Readonly<Ref<ProjectEntry<File>[]>>
   /** Search parameters of `results`. Both stay until the next search is answered. */
   answered: Readonly<Ref<string>>
@@ -17,7 +15,6 @@ export interface MarketSearch<File extends ProjectFile> {
   loading: Ref<boolean>
   error: Ref<unknown>
   loadMore(): void
-  /** Repeats the search after an error. */
   retry(): void
   /** Titles of installed files at the markets, by the files' paths. */
   titles: Readonly<Ref<ReadonlyMap<string, string>>>

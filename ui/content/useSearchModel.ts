@@ -13,7 +13,6 @@ export type SearchView = 'local' | 'remote' | 'favorite'
 
 /**
  * Search parameters of the pages for mods, packs and worlds. They are part of the page's URL, and each page starts with new ones.
- *
  * @param views supported views; if the URL contains another one, local files are shown
  * @param game path of the instance
  */
@@ -39,8 +38,8 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     get: () => shown.value,
     set(view) {
       if (view === shown.value) return
-      // The markets are searched for the same keyword. It does not stay in the local view, where it might hide a project that is
-      // installed from the results: its title need not contain the keyword.
+      // The markets are searched for the same keyword. It does not stay in the local view, where it might hide a project that was
+      // just installed: its title need not contain the keyword.
       const isTakenAlong = view === 'remote' && !!keyword.value
       lastKeyword.value = isTakenAlong ? '' : keyword.value
       shown.value = view
@@ -50,7 +49,6 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
 
   /**
    * Connects the search with the URL while the calling page is open.
-   *
    * @param getDefaultLoader returns the mod loader to search for when the URL contains none
    */
   function effect(getDefaultLoader: () => string | undefined = () => undefined) {

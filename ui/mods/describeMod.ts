@@ -2,7 +2,6 @@ import type { ProjectEntry } from '../content/ProjectEntry.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { BuiltinImages } from '../kit/BuiltinImages.ts'
 
-/** Id and texts of a mod in the list. */
 export function describeMod({ modId, name, icon, authors, description, modrinth, curseforge }: ModFile) {
   if (modId === 'OptiFine') return optifine
   return {

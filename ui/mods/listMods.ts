@@ -3,7 +3,6 @@ import type { ModFile } from '../instance/mods/ModFile.ts'
 import { keepOrder } from '../market/useSteadyList.ts'
 import type { ModGroupEntry } from './groups/modGroups.ts'
 
-/** Filter for the list of installed mods. */
 export type ModFilter = 'disabledOnly' | 'incompatibleOnly' | 'unusedOnly' | 'dependenciesInstallOnly' | 'hasUpdateOnly'
 
 type Entry = ProjectEntry<ModFile>
@@ -11,7 +10,7 @@ type Entry = ProjectEntry<ModFile>
 /** Title above the projects without a file for the instance's game. */
 export type UnsupportedTitle = 'unsupported'
 
-/** Rows of installed mods. A group's row stays, even if the filter hides all its mods. */
+/** A group's row stays, even if the filter hides all its mods. */
 export function listMods(entries: (ModGroupEntry | Entry)[], collapsed: Record<string, boolean>, passes: (entry: Entry) => boolean): (ModGroupEntry | Entry)[] {
   return entries.flatMap((entry) => {
     if (!('projects' in entry)) return passes(entry) ? [entry] : []
@@ -29,7 +28,6 @@ export interface MarketMods {
 /**
  * Rows of the markets' results. Mods that were installed when the results arrived may be first. Afterwards no row moves, as the
  * user may be about to click the next one.
- *
  * @param answer identifies the search, the instance and the view
  * @param before the previous rows
  */

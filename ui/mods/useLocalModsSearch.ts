@@ -15,7 +15,6 @@ import { describeMod, optifine } from './describeMod.ts'
 
 const noMods: ModFile[] = []
 
-/** Finds mods in the instance and in other ones. */
 export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersions>, mods: Ref<ModFile[]>, { keyword, modLoader }: SearchModel) {
   const { searchInstalled } = useService(InstanceModsServiceKey)
 
@@ -51,10 +50,9 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   })
 
   return {
-    /** The instance's mods that match the keyword. */
     instances,
     instancesAll,
-    /** Matching mods in other instances. Of mods that this instance has, too, only those that no market knows. */
+    /** Matching mods in other instances. Those that this instance has, too, are only listed if no market knows them. */
     cached: computed(() => [
       ...entries.value.filter(
         ({ installed, files, modrinthProjectId, curseforgeProjectId }) =>

@@ -13,8 +13,7 @@ import { useService } from '../shell/services/useService.ts'
 const SEEN = 1500
 
 /**
- * Actions for the mods of the selected instance. Errors are shown to the user.
- *
+ * Errors of these actions are shown to the user.
  * @param lacksLoader asks for a mod loader when the instance has none, as the game would ignore a new mod
  */
 export function useModActions(lacksLoader?: (mod: ModFile) => Promise<true | undefined>) {

@@ -11,11 +11,7 @@ import { useService } from '../shell/services/useService.ts'
 /** Timeout, in ms, for reading the metadata of large mods. */
 const READ = 10_000
 
-/**
- * Installs mods that are dropped on the window.
- *
- * @param lacksLoader asks for a mod loader when the instance has none, as the game would ignore the mods
- */
+/** @param lacksLoader asks for a mod loader when the instance has none, as the game would ignore the mods */
 export function useModDrop(lacksLoader: (mod: ModFile) => Promise<true | undefined>) {
   const { runtime } = injection(kInstance)
   const { mods } = injection(kInstanceMods)

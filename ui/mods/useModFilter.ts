@@ -9,7 +9,6 @@ import { kModLibCleaner } from './maintenance/useModLibCleaner.ts'
 import { kModUpgrade } from './maintenance/useModUpgrade.ts'
 import { kModsSearch } from './useModsSearch.ts'
 
-/** Whether a mod matches the filter that the user has chosen. */
 export function useModFilter() {
   const { localFilter } = injection(kModsSearch)
   const { compatibility } = injection(kInstanceMods)

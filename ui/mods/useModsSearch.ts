@@ -14,7 +14,6 @@ import { useLocalModsSearch } from './useLocalModsSearch.ts'
 type ModsSearch = ReturnType<typeof useModsSearch>
 export const kModsSearch: InjectionKey<ModsSearch> = Symbol('ModsSearch')
 
-/** The list of the mods page. */
 export function useModsSearch(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,

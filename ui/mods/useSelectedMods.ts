@@ -9,7 +9,7 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useModActions } from './useModActions.ts'
 
-/** Actions for several mods at once. The selection is shared with the list and its rows. */
+/** The selection is shared with the list and its rows. */
 export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void, enable: (files: ModFile[]) => Promise<void>) {
   const { t } = useI18n()
   const { path } = injection(kInstance)
@@ -25,7 +25,6 @@ export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fil
     return [...new Map(picked.map((item) => [item.installed.map((file) => file.path).join(), item])).values()]
   })
 
-  /** Asks before the files are deleted. */
   const deletion = useConfirm((files: ModFile[]) => {
     void uninstall(files)
     selections.value = new Map()

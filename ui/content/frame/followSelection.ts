@@ -2,7 +2,6 @@ import { compareProjects } from '#shared/instances/modIdentity'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { isProjectEntry, type Selections } from './selections.ts'
 
-/** The selection in a list of projects, and all that it depends on. */
 interface ListSelection {
   /** Path of the page, without the query. */
   path: string

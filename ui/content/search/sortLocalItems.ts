@@ -1,7 +1,6 @@
 import { compareNames } from '../../shell/util/compareNames.ts'
 import type { ProjectEntry } from '../ProjectEntry.ts'
 
-/** Sort orders for local files. */
 export const LOCAL_SORTS = [
   { value: 'alpha_asc', text: 'sortBy.alphabetAsc', icon: 'tarq:sortUp' },
   { value: 'alpha_desc', text: 'sortBy.alphabetDesc', icon: 'tarq:sortDown' },

@@ -1,7 +1,6 @@
 import { useI18n } from 'vue-i18n'
 import type { DependencyCheck } from '../../instance/mods/compatibility/checkDependencies.ts'
 
-/** Tells the required and the installed version of a dependency. */
 export function useCompatibilityTooltip() {
   const { t } = useI18n()
   const getJudgement = ({ compatible }: DependencyCheck) =>

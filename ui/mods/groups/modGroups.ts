@@ -9,7 +9,6 @@ export type ModGroups = Record<string, ModGroup>
 /** Ids of the mods in each group, by the group's name. */
 type GroupRules = Record<string, string[]>
 
-/** A group in the list, with its projects. */
 export interface ModGroupEntry {
   name: string
   projects: ProjectEntry<ModFile>[]
@@ -58,7 +57,6 @@ export function addGroup(groups: ModGroups, fileNames: string[]): ModGroups {
 
 export const removeGroup = (groups: ModGroups, name: string): ModGroups => Object.fromEntries(Object.entries(groups).filter(([other]) => other !== name))
 
-/** Moves a file from its group to another one. */
 export function moveToGroup(groups: ModGroups, fileName: string, name: string): ModGroups {
   const file = getGroupedName(fileName)
   const others = withoutFiles(groups, new Set([file]))
@@ -85,7 +83,6 @@ export function renameGroup(groups: ModGroups, oldName: string, newName: string)
   return mergeGroups(removeGroup(groups, oldName), { [newName]: groups[oldName] })
 }
 
-/** Adds the groups and files of `others` to `groups`. */
 export function mergeGroups(groups: ModGroups, others: ModGroups): ModGroups {
   const merged = new Map(Object.entries(groups))
   for (const [name, { color, files }] of Object.entries(others)) {
@@ -95,7 +92,6 @@ export function mergeGroups(groups: ModGroups, others: ModGroups): ModGroups {
   return Object.fromEntries(merged)
 }
 
-/** Adds the grouped mods of an instance to the rules for all instances. */
 export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string, string>, items: ProjectEntry<ModFile>[]): GroupRules {
   const collected = new Map(Object.entries(rules).map(([name, ids]) => [name, new Set(ids)]))
   for (const item of items) {
@@ -108,8 +104,8 @@ export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string
 }
 
 /**
- * Puts mods into the groups that the rules name. Mods without a rule leave their group, unless none has one: then the rules are for
- * other games.
+ * Puts mods into the groups that the rules name. Mods without a rule leave their group, unless no mod has a rule: then the rules
+ * are for other games.
  */
 export function applyRules(groups: ModGroups, rules: GroupRules, items: ProjectEntry<ModFile>[]): ModGroups {
   const groupOfIds = new Map(Object.entries(rules).flatMap(([name, ids]) => ids.map((id) => [id, name] as const)))

@@ -9,7 +9,6 @@ type OldGroups = Record<string, Record<string, string>>
 /**
  * Moves the groups that earlier versions have kept in the page's storage. Those of an instance are removed there once they are
  * saved.
- *
  * @param read returns the current groups of an instance
  */
 export async function moveOldGroups(

@@ -22,7 +22,7 @@ import {
 } from './modGroups.ts'
 import { moveOldGroups } from './moveOldGroups.ts'
 
-/** The user's groups for an instance's mods. Changes are shown once they are saved. */
+/** Changes of the groups are shown once they are saved. */
 export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items: Ref<ProjectEntry<ModFile>[]>, sortBy: Ref<string>) {
   const { t } = useI18n()
   const { getGroupState, updateModsGroups, getSharedGroupRules, updateSharedGroupRules } = useService(InstanceModsGroupServiceKey)
@@ -55,7 +55,6 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   const group = (fileNames: string[]) => write(addGroup(record.value, fileNames))
   const ungroup = (name: string) => write(removeGroup(record.value, name))
 
-  /** Menu items for the group of an installed project. */
   function getContextMenuItemsForGroup({ installed: [file] }: ProjectEntry<ModFile>): ContextMenuItem[] {
     if (!file) return []
     const { fileName } = file

@@ -12,11 +12,9 @@ import { walkNeeds } from '../../market/dependencies/walkNeeds.ts'
 import { type GameFit, narrowFit, suitsGame } from '../../market/GameFit.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 
-/** A file that the instance lacks, and the mod that needs it. */
 export interface MissingDependency {
   file: InstanceFile
   requiredBy: ModFile
-  /** Slug of the file's project. */
   slug: string
   /** Whether the mod depends on exactly this version. */
   isNamed: boolean
@@ -24,7 +22,6 @@ export interface MissingDependency {
 
 export interface Missing {
   missing: MissingDependency[]
-  /** Errors of dependencies that could not be found. */
   failures: unknown[]
 }
 
@@ -33,7 +30,7 @@ export interface MissingOfMod extends Missing {
   isFinal: boolean
 }
 
-/** Finds missing dependencies for any versions of the installed mods. Create a new search for each check, as it caches answers. */
+/** Create a new search for each check, as it caches answers. */
 export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchCacheConfig) {
   function searchIn<Project, Version>(source: NeedsMarket<Project, Version>, toFile: (version: Version) => InstanceFile | undefined) {
     // Answers are cached, as dozens of mods may lack the same library.

@@ -13,7 +13,7 @@ interface Options {
   onFound?(found: Missing): void
 }
 
-/** Finds missing dependencies of the mods. An error of one market or library does not hide the other results. */
+/** An error of one market or library does not hide the other results. */
 export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeVersions, { hasCurseforge, cache, onFound }: Options): Promise<Missing> {
   const search = createMissingSearch(mods, getModFit(runtime), cache)
 

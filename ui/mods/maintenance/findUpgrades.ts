@@ -22,13 +22,10 @@ export const UPGRADE_POLICIES = {
 export type UpgradePolicy = keyof typeof UPGRADE_POLICIES
 type Market = (typeof UPGRADE_POLICIES)[UpgradePolicy][number]
 
-/** A newer file of a mod. */
 interface UpgradePlan {
   mod: ModFile
   file: InstanceFile
-  /** Missing dependencies of the newer file. */
   missing: MissingDependency[]
-  /** Whether the file is being installed. */
   updating: boolean
   /** Name of the installed file. */
   filePath: string
@@ -55,8 +52,8 @@ export interface Upgrades {
 }
 
 /**
- * Looks for newer files that run in the instance. A mod is skipped when a market does not tell what its newest file needs.
- * `failures` contains these errors, and dependencies that cannot be installed.
+ * Looks for newer files that run in the instance. Skips a mod when a market does not tell what its newest file needs. `failures`
+ * contains these errors, and dependencies that cannot be installed.
  */
 export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, options: Options): Promise<Upgrades> {
   const fit = getModFit(runtime)

@@ -1,6 +1,6 @@
 /**
  * Joins the results of several searches in their order. `onFound` gets the results so far after each search, so that a slow market
- * does not delay those of the other one.
+ * delays no other.
  */
 export async function joinFindings<Part, Whole>(searches: Promise<Part>[], join: (parts: Part[]) => Whole, onFound?: (found: Whole) => void): Promise<Whole> {
   const parts: Record<number, Part> = {}

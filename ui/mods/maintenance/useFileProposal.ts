@@ -7,7 +7,6 @@ import { useErrorHandler } from '../../shell/notifications/useExceptionHandlers.
 import { useTasks } from '../../shell/tasks/useTask.ts'
 import { createId } from '../../shell/util/createId.ts'
 
-/** Lets the user review a change of the instance's files, and follows its installation. */
 export function useFileProposal(instancePath: Ref<string>, onInstalled: () => void) {
   const { show } = useDialog('instance-install')
   /** Id of the latest proposal. Its task and its errors contain the same id. */
@@ -37,7 +36,6 @@ export function useFileProposal(instancePath: Ref<string>, onInstalled: () => vo
   return { propose, error, installing: computed(() => state.value === TaskState.Running || state.value === TaskState.Paused) }
 }
 
-/** Converts an installed mod to an entry of the instance's file list. */
 export const toInstanceFile = ({ fileName, hash, size, modrinth, curseforge }: ModFile): InstanceFile => ({
   path: `mods/${fileName}`,
   hashes: { sha1: hash },

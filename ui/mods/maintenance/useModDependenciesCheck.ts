@@ -16,7 +16,6 @@ export const kModDependenciesCheck: InjectionKey<ModDependenciesCheck> = Symbol(
 /** Time, in ms, for corrected versions of the instance to arrive from the launcher. */
 const CORRECTION = 500
 
-/** Finds missing dependencies of the instance's mods, and lets the user install them. */
 export function useModDependenciesCheck(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,
@@ -26,7 +25,6 @@ export function useModDependenciesCheck(
 ) {
   const cache = injection(kFetchCacheConfig)
   const found = shallowRef<MissingDependency[]>([])
-  /** Missing dependencies that have not been installed since the check. */
   const installation = computed(() => found.value.filter((each) => !isInstalled(each, mods.value)))
   /** The mods at the time of the last complete check. */
   const checkedMods = shallowRef<ModFile[]>()

@@ -17,7 +17,6 @@ export const kModUpgrade: InjectionKey<ModUpgrade> = Symbol('kModUpgrade')
 
 const noPlans: Upgrades['plans'] = new Map()
 
-/** Finds newer files for the instance's mods, and lets the user install them all at once. */
 export function useModUpgrade(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,

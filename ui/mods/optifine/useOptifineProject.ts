@@ -18,7 +18,6 @@ const getName = ({ type, patch }: OptifineVersion) => `${type}_${patch}`
 const getId = (build: OptifineVersion) => `${build.mcversion}_${getName(build)}`
 
 interface OptifineOptions {
-  /** The list's entry, with the instance's files of OptiFine. */
   mod: MaybeRefOrGetter<ProjectEntry<ModFile>>
   instancePath: MaybeRefOrGetter<string>
   runtime: MaybeRefOrGetter<RuntimeVersions>
@@ -27,7 +26,7 @@ interface OptifineOptions {
   removeOld(files: ModFile[], instancePath: string, successor: string): unknown
 }
 
-/** OptiFine as a project, with its builds as versions. It is part of the instance's version, or a mod when the instance has Forge. */
+/** OptiFine is part of the instance's version, or a mod when the instance has Forge. Its builds are listed as versions. */
 export function useOptifineProject({ mod, instancePath, runtime, uninstall, removeOld }: OptifineOptions) {
   const { editInstance } = useService(InstanceServiceKey)
   const { installOptifineAsMod } = useService(InstallServiceKey)

@@ -8,7 +8,6 @@ import type { ContextMenuItem } from '../../shell/menus/useContextMenu.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { useModActions } from '../useModActions.ts'
 
-/** Menu items for a mod, and for each of its files. */
 export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<void>) {
   const { t, te } = useI18n()
   const { compatibility } = injection(kInstanceMods)
