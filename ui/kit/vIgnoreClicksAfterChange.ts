@@ -14,8 +14,8 @@ interface Place {
 const places = new WeakMap<Element, Place>()
 
 /**
- * For a button that changes its action, such as from "Install" to "Launch": `v-ignore-clicks-after-change="action"`. After a
- * change under the pointer, it ignores clicks for a moment, as these are meant for the old action. Moving the pointer away ends this.
+ * For a button that changes its action, such as from "Install" to "Launch": `v-ignore-clicks-after-change="action"`. After a change
+ * under the pointer, clicks are ignored for a moment, as they are meant for the old action, unless the pointer moves away.
  */
 export const vIgnoreClicksAfterChange: ObjectDirective<HTMLElement, unknown> = {
   mounted(element) {

@@ -2,7 +2,6 @@ import { createI18n, type DefaultLocaleMessageSchema } from 'vue-i18n'
 import { closestLanguage } from '#shared/util/closestLanguage'
 import { hasSyntax } from './plainText.ts'
 
-/** Texts of one language, in groups by name. */
 export type Catalogue = DefaultLocaleMessageSchema
 
 /**

@@ -8,7 +8,7 @@ import { pageMessages, showLanguage } from './pageMessages.ts'
 const KIT_LANGUAGES: Record<string, string> = { 'zh-CN': 'zhHans', ru: 'ru' }
 
 /**
- * Keeps a window in the language of the settings. To be called once in each window.
+ * To be called once in each window.
  * @param getLocale returns the language in the settings, or undefined until they have been loaded
  */
 export function useLocaleSync(getLocale: () => string | undefined) {

@@ -24,5 +24,5 @@ function takeFirstTexts(language: string): Promise<Catalogue> | undefined {
   return first.module.then((module) => module.default)
 }
 
-/** Texts of all windows. Languages other than English are loaded when they are selected. */
+/** Languages other than English are loaded when they are selected. */
 export const { messages: pageMessages, languages, showLanguage } = createMessages(english, loaders)

@@ -5,10 +5,7 @@ import { pageMessages } from './pageMessages.ts'
 /** Vuetify's own placeholders, inserted for those of the translations. Vuetify fills them in. */
 const ARGUMENTS = { field: '{0}', number: '{0}', count: '{1}' }
 
-/**
- * Translates the labels of those Vuetify controls that the pages use, such as the button to clear a field. Screen readers read
- * these labels aloud.
- */
+/** Translates the labels of those Vuetify controls that the pages use, such as the button to clear a field, for screen readers. */
 export function translateKit(kitLanguage: string) {
   const { t } = pageMessages.global
   const { input, carousel, pagination } = uiKit.locale.messages.value[kitLanguage] as typeof en

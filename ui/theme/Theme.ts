@@ -28,7 +28,6 @@ export type ThemeColors = typeof DEFAULT_COLORS
 /** Name of a colour without "dark" or "light". */
 export type ColorName = keyof ThemeColors extends infer Key ? (Key extends `dark${infer Name}` ? Name : never) : never
 
-/** Look and sound of the windows. */
 export interface Theme {
   /** Name of the theme and of its file. */
   name: string
@@ -38,7 +37,6 @@ export interface Theme {
   backgroundType: string
   backgroundImage?: ThemeMedia
   backgroundImageFit: string
-  /** Whether the background colour is drawn over the background picture. */
   backgroundColorOverlay?: boolean
   /** Volume of a video in the background, from 0 to 1. */
   backgroundVolume?: number

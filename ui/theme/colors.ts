@@ -1,6 +1,5 @@
 // Colours in themes are written as #rrggbb, or as #rrggbbaa if they may be transparent.
 
-/** Adds the alpha channel to a colour without one. */
 export const withAlpha = (color: string) => (color.length === 7 ? `${color}FF` : color)
 
 export const isSameColor = (one: string, other: string) => withAlpha(one).toLowerCase() === withAlpha(other).toLowerCase()

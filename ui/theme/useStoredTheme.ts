@@ -8,7 +8,7 @@ import { completeSurfaces, deserializeTheme, readLegacyTheme, serializeTheme } f
 /** Time without another change after which a theme is saved, in ms. */
 const SAVE_DELAY = 800
 
-/** The stored theme of this window, with its files. Changes are saved, and then also shown by other windows. */
+/** Changes of the theme are saved, and then also shown by other windows. */
 export function useStoredTheme() {
   const service = useService(ThemeServiceKey)
   const selectedThemeName = useLocalStorage('selectedThemeName', 'default', { writeDefaults: false })
@@ -55,7 +55,6 @@ export function useStoredTheme() {
     void saveSoon()
   }
 
-  /** Adds the theme from an archive, and selects it. */
   async function importTheme(path: string) {
     const { name } = await service.importTheme(path)
     await loadThemes()
@@ -70,7 +69,7 @@ export function useStoredTheme() {
     await loadThemes()
   }
 
-  /** Replaces the background picture or video. Files of other types are ignored. */
+  /** Files of other types are ignored. */
   async function setBackgroundImage(path: string) {
     const media = await service.addMedia(path)
     if (!['image', 'video'].includes(media.type)) return
@@ -116,7 +115,6 @@ export function useStoredTheme() {
 
   return {
     currentTheme,
-    /** All stored themes. */
     themes,
     selectedThemeName,
     change,

@@ -8,7 +8,7 @@ import { useThemeLook } from './useThemeLook.ts'
 type ThemeModel = ReturnType<typeof useTheme>
 export const kTheme: InjectionKey<ThemeModel> = Symbol('theme')
 
-/** The theme of this window. Each value can be set. Changes are saved, and then also shown by other windows. */
+/** Each value of the theme can be set. Changes are saved, and then also shown by other windows. */
 export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | undefined>) {
   const stored = useStoredTheme()
   const { currentTheme, change, save } = stored
@@ -40,7 +40,6 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
   })
   const isDark = computed({ get: () => current.value.dark, set: (dark) => (mode.value = dark ? 'dark' : 'light') })
 
-  /** Resets the colours of the current mode to those of the launcher. */
   function resetToDefault() {
     const mode = current.value.dark ? 'dark' : 'light'
     const own = Object.entries(DEFAULT_COLORS).filter(([key]) => key.startsWith(mode))

@@ -3,7 +3,6 @@ import { uiKit } from '../kit/uiKit.ts'
 import { isDark, isSameColor, layOver } from './colors.ts'
 import { type ColorName, DEFAULT_COLORS, type Theme, type ThemeColors } from './Theme.ts'
 
-/** Colours of Vuetify that a theme can set. */
 const KIT_COLORS: Record<string, ColorName> = {
   primary: 'PrimaryColor',
   background: 'Background',
@@ -14,7 +13,7 @@ const KIT_COLORS: Record<string, ColorName> = {
   success: 'SuccessColor',
 }
 
-/** Applies a theme to the window. Where the theme has the default value, the launcher keeps its own look. */
+/** Where the theme has the default value, the launcher keeps its own look. */
 export function useThemeLook(theme: Ref<Theme>) {
   const { themes, change, global } = uiKit.theme
   const copyColors = (mode: string) => ({ ...themes.value[mode]!.colors }) as Record<string, string>

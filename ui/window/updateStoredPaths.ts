@@ -1,7 +1,4 @@
-/**
- * Replaces the paths of instances in the pages' storage after the user has moved the game data folder. Checks every entry, as any page
- * may have stored a path.
- */
+/** Needed after the user has moved the game data folder. Checks every entry, as any page may have stored a path. */
 export function updateStoredPaths(storage: Storage, from: string, to: string) {
   function movePath(path: string): string {
     const rest = path.slice(from.length)

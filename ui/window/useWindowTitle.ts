@@ -2,7 +2,6 @@ import { useTitle } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
 import { useRoute } from 'vue-router'
 
-/** Adds the name of the current page to the window's title. */
 export function useWindowTitle() {
   const { t } = useI18n()
   const route = useRoute()

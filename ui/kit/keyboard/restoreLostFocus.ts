@@ -4,7 +4,6 @@ interface Step {
   index: number
 }
 
-/** Last position of the focus in the page, or in a dialog or menu. */
 interface Place {
   /** The dialog or menu. Null for the page itself. */
   layer: Element | null
@@ -23,7 +22,7 @@ const CONTROLS = 'a[href], button:enabled, input:enabled, textarea:enabled, [tab
  * reader would start again at the top of the page. After a dialog has closed, the focus returns to where it was before.
  */
 export function restoreLostFocus() {
-  /** One for the page, then one for each dialog or menu, the topmost last. */
+  /** Last position of the focus in the page, then in each open dialog or menu, the topmost last. */
   let places: Place[] = [{ layer: null, steps: [{ parent: document.body, index: 0 }] }]
   let usesKeys = false
   let timer: ReturnType<typeof setTimeout> | undefined

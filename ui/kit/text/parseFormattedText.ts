@@ -65,7 +65,6 @@ export function parseFormattedText(text: string): TextComponent {
   return { text: text.slice(0, start), extra }
 }
 
-/** Removes the codes with "§", for places that show plain text. */
 export const removeFormat = (text: string) => text.replaceAll(/§./gsu, '')
 
 /** Reads Minecraft's newer JSON format. Parts with a wrong type are tolerated, and the texts of an array are joined. */
@@ -93,7 +92,7 @@ export function readTextComponent(source: object): TextComponent {
 
 const COLOR_VALUES = new Map<string | undefined, string>(COLORS.map(([, name, value]) => [name, value]))
 
-/** CSS for the style of a text. `TextRun.vue` uses `--text-color`. Text that is both struck through and underlined is only underlined. */
+/** `TextRun.vue` uses `--text-color`. Text that is both struck through and underlined is only underlined. */
 export function getTextStyle({ color, bold, italic, underlined, strikethrough }: TextComponent) {
   return {
     '--text-color': COLOR_VALUES.get(color),

@@ -1,7 +1,6 @@
 import { SWRVCache } from 'swrv'
 import { markRaw } from 'vue'
 
-/** Cached state of a key. */
 export interface FetchState<Data = any> {
   data?: Data
   error?: unknown

@@ -84,7 +84,7 @@ async function getCachedByKey<Data>(
   return state.data as Data
 }
 
-/** Makes a cache key from a path and its parameters. Parameters without a value stay in the key, as empty ones. */
+/** Parameters without a value stay in the key, as empty ones. */
 export function getQueryKey(path: string, parameters: Record<string, MaybeRefOrGetter<unknown>>): string {
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${toValue(value) || ''}`)
   return `${path}?${query.join('&')}`

@@ -3,7 +3,6 @@ import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
 import type { CachedFTBModpackVersion } from '#shared/market/ftb'
 import type { SideBarGroup } from '../instances/SideBarGroup.ts'
 
-/** Source from which a new instance is created. */
 export type InstanceSource =
   | { format: 'modpack'; path: string; icon?: string }
   | { format: 'ftb'; manifest: CachedFTBModpackVersion }
@@ -18,10 +17,7 @@ export type InstanceChange = { instancePath: string } & (
   | { type: 'upstream'; modpack: string; upstream: InstanceUpstream }
 )
 
-/**
- * Names of all dialogs, with the type of their parameters. Parameters are sent to other windows as JSON.
- * `undefined` means that the dialog has no parameter, or that its parameter is optional.
- */
+/** Parameters are sent to other windows as JSON. `undefined` means that the dialog has no parameter, or that its parameter is optional. */
 export interface DialogParameters {
   // Dialogs of the whole window
   task: undefined

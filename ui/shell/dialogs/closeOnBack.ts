@@ -1,8 +1,8 @@
 import type { Router } from 'vue-router'
 
 /**
- * Makes "back" close the topmost dialog or menu, like Escape, in place of leaving the page. Vuetify has the same feature, but there each
- * dialog and menu, even a closed one, delays every click on a link.
+ * Makes "back" close the topmost dialog or menu in place of leaving the page. With Vuetify's own feature, each dialog and menu,
+ * even a closed one, delays every click on a link.
  */
 export function closeOnBack(router: Router) {
   router.beforeEach(({ fullPath }) => {

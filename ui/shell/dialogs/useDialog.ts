@@ -5,8 +5,7 @@ import type { DialogName, DialogParameters } from './DialogParameters.ts'
 import { kShowingDialog, type ShowingDialogState } from './useShowingDialogState.ts'
 
 /**
- * Shows and hides a dialog by its name. The dialog's own component uses this, too, to know when it is shown.
- *
+ * Shows and hides a dialog by its name. The dialog's own component uses this, too.
  * @param onShow called with the dialog's parameter whenever the dialog appears
  * @param onHide called whenever the dialog disappears, also when another dialog replaces it
  * @param window dialogs of the window that shows this one, if it is not the page's own window

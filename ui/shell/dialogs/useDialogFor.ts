@@ -3,7 +3,7 @@ import type { DialogName } from './DialogParameters.ts'
 import { useDialog } from './useDialog.ts'
 import type { ShowingDialogState } from './useShowingDialogState.ts'
 
-/** Shows a dialog. If it is already open with another parameter, it is closed and opened again. */
+/** If the dialog is already open with another parameter, it is closed and opened again. */
 export function useDialogFor<Name extends DialogName>(name: Name, window?: ShowingDialogState) {
   const { isShown, parameter, show, hide } = useDialog(name, undefined, undefined, window)
   return async (...wanted: Parameters<typeof show>) => {

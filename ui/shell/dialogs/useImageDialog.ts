@@ -3,7 +3,6 @@ import { reactive, watch, type InjectionKey } from 'vue'
 type ImageDialog = ReturnType<typeof useImageDialog>
 export const kImageDialog: InjectionKey<ImageDialog> = Symbol('ImageDialog')
 
-/** State of the dialog with an enlarged picture. */
 export function useImageDialog() {
   const dialog = reactive({
     /** URL of the picture. */

@@ -22,7 +22,7 @@ export function useLeavableWork({ isShown, hide }: { isShown: Ref<boolean>; hide
     }
   }
 
-  /** Waits for the work and then hides the dialog. If the user closes the dialog earlier, a notification reports the result. */
+  /** If the user closes the dialog before the work has ended, a notification reports the result. */
   async function follow(work: Promise<unknown>, name: string) {
     canLeave.value = true
     try {

@@ -8,7 +8,6 @@ interface ShownDialog {
   parameter?: unknown
 }
 
-/** A choice of a dialog, as it is sent to other windows. */
 interface Message extends ShownDialog, Choice {}
 
 /** Time and window in which a dialog was chosen. The latest choice applies to all windows. */
@@ -24,7 +23,7 @@ export type ShowingDialogState = ReturnType<typeof useShowingDialogState>
 export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingDialog')
 
 /**
- * The dialog that is currently shown, one at a time. Windows with the same `name` share this state, so that one window can open a dialog in
+ * Only one dialog is shown at a time. Windows with the same `name` share this state, so that one window can open a dialog in
  * another.
  * @param name windows with dialogs of their own use another name
  */

@@ -2,7 +2,6 @@ import { useEventListener } from '@vueuse/core'
 import { onMounted, onUnmounted, readonly, ref, type InjectionKey } from 'vue'
 import { injection } from '../models/injection.ts'
 
-/** Reactions of a page to files, links and texts that are dragged into the window. */
 interface DropHandler {
   onEnter?(): void
   onLeave?(): void

@@ -1,4 +1,3 @@
-/** A group of instances in the side bar, made by the user. */
 export interface SideBarGroup {
   /** Unique id. Differs from the paths of instances, which serve as ids in the same list. */
   id: string

@@ -3,7 +3,6 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { VersionHeader } from '#shared/versions/VersionHeader'
 import { BuiltinImages } from '../../kit/BuiltinImages.ts'
 
-/** The versions of the game and its loaders, each with an icon. */
 export function useRuntimeItems(runtime: MaybeRefOrGetter<RuntimeVersions | VersionHeader>) {
   return computed(() => {
     const versions: Partial<RuntimeVersions & VersionHeader> = toValue(runtime)

@@ -3,9 +3,7 @@ import { ref, shallowRef } from 'vue'
 export interface TooltipContent {
   text: string
   color?: string
-  /** Icons with texts, in a row. */
   items?: { icon: string; text: string }[]
-  /** Lines of a list. */
   list?: string[]
 }
 

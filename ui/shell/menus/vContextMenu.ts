@@ -7,7 +7,7 @@ type Items = ContextMenuItem[] | (() => ContextMenuItem[])
 const items = new WeakMap<Element, Items>()
 const { open } = useContextMenu()
 
-/** Adds a context menu to an element: `v-context-menu="items"`. It opens by a right click, or by the menu key while the element has the focus. */
+/** `v-context-menu="items"` opens a menu by a right click, or by the menu key while the element has the focus. */
 export const vContextMenu: ObjectDirective<HTMLElement, Items> = {
   mounted(element, { value }) {
     items.set(element, value)

@@ -9,7 +9,7 @@ type Direction = 'left' | 'right' | 'bottom'
 const values = new WeakMap<Element, Value>()
 const { isShown, stack, setValue } = useSharedTooltipState()
 
-/** Adds a tooltip to an element: `v-shared-tooltip="text"`. It opens above the element, or on the side that a modifier names. */
+/** `v-shared-tooltip="text"` opens a tooltip above the element, or on the side that a modifier names. */
 export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
   mounted(element, { value, modifiers }) {
     values.set(element, value)

@@ -2,7 +2,6 @@ import { onMounted, ref } from 'vue'
 import { BaseServiceKey } from '#shared/services/keys'
 import { useService } from '../services/useService.ts'
 
-/** The folder with the data of all games. */
 export function useGameDataDirectory() {
   const { getGameDataDirectory, migrate, openDirectory } = useService(BaseServiceKey)
   /** Path of the folder. Empty until the main process has answered. */

@@ -9,12 +9,10 @@ type GlobalSettings = { [Name in keyof GlobalLaunchSettings]: ComputedRef<Global
 /** Values until the settings have arrived. Nothing that the user may have disabled is enabled. */
 const UNKNOWN = Object.assign(new Settings(), { globalHideLauncher: false, globalDisableAuthlibInjector: true })
 
-/** Launch settings for all instances that have none of their own. */
 export function useGlobalSettings({ state } = injection(kSettings)) {
   const settings = GLOBAL_LAUNCH_SETTINGS.map((name) => [name, computed(() => state.value?.[name] ?? UNKNOWN[name])])
   return {
     ...(Object.fromEntries(settings) as GlobalSettings),
-    /** Replaces all of these settings at once. */
     setGlobalSettings: (settings: GlobalLaunchSettings) => state.value?.globalInstanceSetting(settings),
   }
 }

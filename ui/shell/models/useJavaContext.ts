@@ -9,7 +9,6 @@ import { useSharedState } from '../services/useSharedState.ts'
 export type JavaContext = ReturnType<typeof useJavaContext>
 export const kJavaContext: InjectionKey<JavaContext> = Symbol('JavaContext')
 
-/** The Java runtimes that the launcher knows. */
 export function useJavaContext() {
   const { getJavaState, refreshLocalJava, removeJava } = useService(JavaServiceKey)
   const { state, isValidating, error } = useSharedState(getJavaState, JavaState)

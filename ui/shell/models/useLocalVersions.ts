@@ -7,7 +7,6 @@ import { useSharedState } from '../services/useSharedState.ts'
 export type LocalVersions = ReturnType<typeof useLocalVersions>
 export const kLocalVersions: InjectionKey<LocalVersions> = Symbol('LocalVersions')
 
-/** Installed versions of the game and of its servers. */
 export function useLocalVersions() {
   const { getLocalVersions } = useService(VersionServiceKey)
   const { state, isValidating, error } = useSharedState(getLocalVersions, LocalVersionsState)

@@ -9,7 +9,7 @@ import { useSharedState } from '../services/useSharedState.ts'
 type UserContext = ReturnType<typeof useUserContext>
 export const kUserContext: InjectionKey<UserContext> = Symbol('UserContext')
 
-/** All accounts, and the selected one. All windows share the selection. */
+/** All windows share the selected account. */
 export function useUserContext() {
   const { getUserState, refreshUser } = useService(UserServiceKey)
   const { state, isValidating, error } = useSharedState(getUserState, UserState)

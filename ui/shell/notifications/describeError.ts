@@ -20,7 +20,6 @@ const SILENCE = /^(Failed to fetch|fetch failed|terminated|signal timed out|(Hea
 /** Maximum number of files or reasons in one text. */
 const MANY = 3
 
-/** Functions of `useI18n` that find the texts. */
 export interface Texts {
   t: Translate
   te(key: string, language: string): boolean
@@ -33,7 +32,6 @@ interface KnownFields {
   errors?: unknown
   files?: string[]
   reason?: unknown
-  /** Payload of an exception. */
   exception?: { type?: string; path?: string }
   path?: string
   /** Error code of the system, such as "EACCES". */
@@ -49,7 +47,7 @@ interface KnownFields {
   origin?: unknown
 }
 
-/** Describes an error in the user's language, if there is a text for it. Returns an empty text if the user has cancelled the operation. */
+/** Returns an empty text if the user has cancelled the operation. */
 export function describeError(error: unknown, texts: Texts): string {
   return !error || isCancelled(error) ? '' : (explainError(error, texts) ?? texts.t('errors.Unexplained'))
 }
@@ -70,7 +68,6 @@ export function explainError(error: unknown, texts: Texts): string | undefined {
   return describeByName(Object(error), texts) ?? errorMessage ?? (origin ? explainError(origin, texts) : undefined) ?? (message || undefined)
 }
 
-/** Describes why files could not be downloaded. */
 function describeReason(reason: unknown, texts: Texts): string {
   const isGone = [reason].flat().every((each) => readRefusal(each)?.status === 404)
   return isGone ? texts.t('errors.MarketFileGoneError') : describeError(reason, texts)
@@ -101,8 +98,8 @@ function describeNetworkFailure(error: unknown, translate: Translate): string | 
 export const isNetworkFailure = (error: unknown) => !!describeNetworkFailure(error, (key) => key)
 
 /**
- * Describes one error of each kind: without a network, for example, the requests to all servers fail in the same way. Errors with the same
- * translation key are of one kind. Explanations without a cause are compared by their whole text, as each is about another thing.
+ * Describes one error of each kind: without a network, for example, the requests to all servers fail in the same way. Errors with
+ * the same translation key are of one kind. Explanations without a cause are compared by their whole text.
  */
 function describeKinds(errors: unknown[], texts: Texts): string {
   const kinds = errors.map((error) => describeError(error, error instanceof ExplainedFailure && !error.cause ? texts : { ...texts, t: (key) => key }))

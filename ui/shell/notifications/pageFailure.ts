@@ -6,10 +6,7 @@ export const pageFailure = shallowRef<unknown>()
 
 const RELOADED = 'reloadedAfterFailure'
 
-/**
- * Reloads the page after an error in its code, as its state can no longer be trusted. This happens only once: if an error comes again, the
- * page shows it, in place of reloading endlessly.
- */
+/** Reloads the page after an error in its code, as its state can no longer be trusted. Only once: if an error comes again, the page shows it. */
 export function reportFailures(app: App) {
   app.config.errorHandler = (error) => {
     // Harmless message of the browser: an element has changed its size again while sizes were being reported.

@@ -4,7 +4,6 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 export type Translate = (key: string, values?: Record<string, unknown>) => string
 
-/** Answer of a server that has refused or failed a request. */
 interface Refusal {
   status: number
   /** Name of the server, as users know it. */
@@ -12,7 +11,7 @@ interface Refusal {
   isMarket?: boolean
 }
 
-/** Finds the server's answer in an error. Requests of pages, services and downloads store it in different fields. */
+/** Requests of pages, services and downloads store the answer in different fields. */
 export function readRefusal(error: unknown): Refusal | undefined {
   if (isMarketApiError(error)) {
     return { status: error.status, server: error.name === 'CurseforgeApiError' ? 'CurseForge' : 'Modrinth', isMarket: true }
@@ -22,7 +21,7 @@ export function readRefusal(error: unknown): Refusal | undefined {
   return statusCode && server ? { status: statusCode, server } : undefined
 }
 
-/** Describes the answer without the server's own text, which may be a whole HTML page. */
+/** Leaves out the server's own text, which may be a whole HTML page. */
 export function describeRefusal({ status, server, isMarket }: Refusal, translate: Translate): string {
   if (status === PROXY_REFUSAL) return translate('errors.ProxyRefusal', { address: 'http://name:password@host:port' })
   if (status === STRANGE_CERTIFICATE) return translate('errors.StrangeCertificate', { server })

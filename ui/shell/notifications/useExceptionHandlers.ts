@@ -33,7 +33,6 @@ export function useExceptionHandlers(): ExceptionHandlers {
   return handlers
 }
 
-/** Returns whether a handler has handled the error. */
 export function handleRejection({ exceptionHandlers, errorHandlers }: ExceptionHandlers, reason: any): boolean {
   if (isCancelled(reason)) return true
   const entry = exceptionHandlers.get(reason?.name)

@@ -2,7 +2,7 @@ import { useI18n } from 'vue-i18n'
 import { useErrorHandler } from './useExceptionHandlers.ts'
 import type { Notification } from './useNotifier.ts'
 
-/** Tells the user why no file dialog opens. On Linux, file dialogs need a separate program, which some systems lack. */
+/** On Linux, file dialogs need a separate program, which some systems lack. */
 export function useMissingDialogsNotifier(notify: (notification: Notification) => void) {
   const { t } = useI18n()
   useErrorHandler(({ name }) => {

@@ -9,7 +9,6 @@ export interface Notification {
   error?: unknown
   /** URL of the skin of the player whom the notification is about. */
   avatar?: string
-  /** Opens a page or dialog with details. */
   more?: () => void
   operations?: NotificationOperation[]
   /** Subject of the notification, such as a kind of task. It replaces a shown notification with the same subject. */
@@ -33,7 +32,6 @@ export const kNotificationQueue: InjectionKey<NotificationQueue> = Symbol('Notif
 
 export const useNotificationQueue = (): NotificationQueue => shallowReactive([])
 
-/** Shows notifications at the edge of the window. */
 export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
   if (!queue) throw new Error('Cannot init notifier hook!')
 

@@ -20,7 +20,10 @@ export function useShownNotification(queue: Notification[], describe: (error: un
   const getBody = ({ body, error }: Notification) => body ?? describe(error)
   const isSame = (one: Notification, other: Notification) =>
     (one.topic && one.topic === other.topic) || (one.title === other.title && getBody(one) === getBody(other))
-  /** Whether a page and a task report the same failure. The files tell: many operations may fail for one reason, but not with the same files. */
+  /**
+   * Whether a page and a task report the same failure. Compares their files: many operations may fail for one reason, but not with
+   * the same files.
+   */
   const isEcho = (one: Notification, other: Notification) => !one.topic !== !other.topic && !!getFiles(one) && getFiles(one) === getFiles(other)
 
   function show(next: Notification) {

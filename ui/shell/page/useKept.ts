@@ -9,9 +9,7 @@ export function forgetGame(path: string) {
 }
 
 /**
- * Keeps a value of a page, such as a search text or a filter, for each thing that the page shows. Another instance, for example, starts
- * with the initial value. Back at the first instance, the user finds its old value again.
- *
+ * Keeps a value of a page, such as a search text or a filter, for each thing that the page shows, such as an instance.
  * @param getThing returns the name of the value, and everything that it belongs to, such as the path of the instance
  */
 export function useKept<Value>(getThing: () => unknown[], initial: Value) {

@@ -38,7 +38,7 @@ export function followNavigation(router: Router) {
   router.onError(() => void (isLeaving = false))
 }
 
-/** Changes parameters of the URL. Changes in quick succession are combined, although the router applies them later. */
+/** Changes in quick succession are combined, although the router applies them later. */
 export function replaceQuery(router: Router, changes: LocationQueryRaw): LocationQueryRaw {
   const query = { ...getNextQuery(router), ...changes }
   if (isLeaving) return query

@@ -8,7 +8,6 @@ const PATIENCE = 10_000
 /**
  * Keeps the scroll position of an element for each thing that it shows (see `useKept`). More content of the same thing does not change it.
  * Returns a function that scrolls to the top.
- *
  * @param getThing returns everything that the position belongs to
  */
 export function useScrollPosition(scroller: Readonly<Ref<HTMLElement | null | undefined>>, getThing: () => unknown[]) {

@@ -1,8 +1,8 @@
 import { ref, type Ref } from 'vue'
 
 /**
- * Becomes true after the first frame of the component has been drawn. Content that is out of sight at first, such as the end of a long
- * page, is rendered only then, so that the page appears sooner.
+ * Becomes true after the first frame of the component has been drawn. Content that is out of sight at first is rendered only then,
+ * so that the page appears sooner.
  */
 export function useSeen(): Readonly<Ref<boolean>> {
   const isSeen = ref(false)
@@ -11,10 +11,7 @@ export function useSeen(): Readonly<Ref<boolean>> {
   return isSeen
 }
 
-/**
- * Counts up to `count` after the first frame has been drawn, to render the parts of a long page one by one. Between two parts, the window
- * can react to the user.
- */
+/** Counts up to `count` after the first frame has been drawn, to render the parts of a long page one by one without blocking the window. */
 export function useSeenParts(count: number): Readonly<Ref<number>> {
   const parts = ref(0)
   const buildNext = () => {

@@ -6,7 +6,7 @@ import { createExceptionDetails, handleException } from '#shared/telemetry/excep
 import { TelemetryClient } from '#shared/telemetry/TelemetryClient'
 import type { SettingsState } from '../models/useSettingsState.ts'
 
-/** Sends the telemetry of this page to the main process, which forwards it. */
+/** The main process forwards the telemetry. */
 const telemetryClient = new TelemetryClient({
   connectionString: 'IngestionEndpoint=http://launcher/telemetry',
   fetch: (...request) => fetch(...request),

@@ -1,10 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { isCancelled } from '#shared/exceptions/Exception'
 
-/**
- * Tracks a long action: `refreshing` tells whether it is running, `error` why the last run failed.
- * Failures are not thrown, as the component shows `error`.
- */
+/** `refreshing` tells whether the action is running, `error` why the last run failed. Failures are not thrown, as the component shows `error`. */
 export function useRefreshable<Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) {
   const running = ref(0)
   const error = shallowRef<unknown>()

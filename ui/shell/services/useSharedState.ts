@@ -15,7 +15,6 @@ interface Options {
  * copies of all windows once it has applied them.
  *
  * To be called during the setup of a component.
- *
  * @param fetch requests the state from a service, or returns nothing if there is no state. It runs again when a reactive value changes that
  *   it has read before its first `await`. The result of the older run is then ignored.
  * @param State applies the mutations of the main process to the copy

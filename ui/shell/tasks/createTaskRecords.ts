@@ -2,7 +2,6 @@ import { ref, shallowReactive, shallowRef } from 'vue'
 import type { TaskAddedPayload, TaskBatch, TaskChangedPayload, TaskError, TaskPayload } from '#shared/tasks/taskPayloads'
 import { TaskState } from '#shared/tasks/TaskState'
 
-/** A task of the main process, or a part of one, as pages show it. */
 export interface TaskRecord {
   /** Unique among all tasks and their parts. */
   readonly id: string
@@ -11,7 +10,6 @@ export interface TaskRecord {
   /** Key of the translated name, and the values of its placeholders. */
   readonly path: string
   readonly param: Record<string, unknown>
-  /** Time of the last change. */
   time: Date
   /** File or URL that the task is working on, or the reason why it failed. */
   message: string | TaskError
@@ -21,7 +19,6 @@ export interface TaskRecord {
   total: number
   /** Whether the task is waiting for the network. */
   isOffline: boolean
-  /** Whether the user can pause and cancel the task. */
   readonly isOperable: boolean
   readonly parentId?: number
   /** Parts of this task. Vue does not observe the list, as there can be thousands: `childCount` changes when it grows. */
@@ -29,7 +26,6 @@ export interface TaskRecord {
   childCount: number
 }
 
-/** The window's copy of the main process's tasks. */
 export function createTaskRecords() {
   /** Tasks without their parts, newest first. */
   const tasks = shallowRef<TaskRecord[]>([])

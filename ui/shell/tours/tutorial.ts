@@ -3,7 +3,6 @@ import { onMounted, onUnmounted, shallowRef, toValue, watch, type InjectionKey, 
 import { useI18n } from 'vue-i18n'
 import { injection } from '../models/injection.ts'
 
-/** Step of a tour: an element, given by a selector, and its explanation. */
 interface TourStep extends DriveStep {
   element: string
   popover: { title: string; description: string }
@@ -12,7 +11,7 @@ interface TourStep extends DriveStep {
 type Tutorial = ReturnType<typeof useTutorial>
 export const kTutorial: InjectionKey<Tutorial> = Symbol('tutorial')
 
-/** Tour of the current page, which sets the steps. */
+/** The current page sets the steps of the tour. */
 export function useTutorial() {
   const { t } = useI18n()
   const steps = shallowRef<TourStep[]>([])

@@ -1,10 +1,8 @@
 const platform = globalThis.window?.windowController?.platform
 
-/** Separator of paths on this system. */
 export const SEPARATOR = platform === 'win32' ? '\\' : '/'
 
 /** Whether file names that differ only in case mean the same file. */
 export const ignoresCase = platform === 'win32' || platform === 'darwin'
 
-/** Returns the last part of a path. */
 export const basename = (path: string, separator = SEPARATOR) => path.slice(path.lastIndexOf(separator) + 1)

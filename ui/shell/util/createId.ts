@@ -1,2 +1,1 @@
-/** Returns a random id for something in this window. */
 export const createId = () => crypto.getRandomValues(new Uint32Array(1))[0]!.toString(16)

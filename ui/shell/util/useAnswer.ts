@@ -10,7 +10,6 @@ interface Options {
 
 /**
  * Asks a question again whenever it changes. Answers to older questions are ignored.
- *
  * @param question everything that the answer depends on, as text: a record that is replaced by an equal one then changes nothing
  * @param ask sends the question. The signal aborts when the question changes
  */
@@ -68,7 +67,6 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
     answer: computed(() => (last.value?.subject === subject.value ? last.value.answer : undefined)),
     error,
     isPending,
-    /** Asks the current question again. */
     refresh,
   }
 }

@@ -4,7 +4,6 @@ import { createId } from '../../shell/util/createId.ts'
 /** The path of an instance outside of groups, or a group. Every instance occurs once, and no group is empty. */
 export type SideBarEntry = string | SideBarGroup
 
-/** Id of an entry: the path of an instance, or the id of a group. */
 const idOf = (entry: SideBarEntry) => (typeof entry === 'string' ? entry : entry.id)
 
 /** Removes missing instances from the arrangement, and adds new ones at the end. */

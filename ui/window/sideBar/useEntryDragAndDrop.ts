@@ -16,7 +16,6 @@ interface DraggableEntry {
   isMember?: boolean
 }
 
-/** Makes an entry of the side bar draggable, and a target for others. */
 export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
   const { move, group } = injection(kInstanceGroups)
   /** Set while another entry is dragged over this one. */

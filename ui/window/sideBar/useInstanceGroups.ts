@@ -7,7 +7,6 @@ import { group, keepPlaces, move, synchronise, type SideBarEntry } from './arran
 type InstanceGroups = ReturnType<typeof useInstanceGroups>
 export const kInstanceGroups: InjectionKey<InstanceGroups> = Symbol('InstanceGroups')
 
-/** Order and groups of the instances in the side bar. */
 export function useInstanceGroups({ instances, ready }: Instances) {
   const places = useLocalStorage<SideBarEntry[]>('instanceGroup', [], { shallow: true, writeDefaults: false })
   const paths = computed(() => instances.value.map(({ path }) => path))
