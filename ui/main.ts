@@ -13,8 +13,6 @@ import { reportFailures } from './shell/notifications/pageFailure.ts'
 import MainWindow from './window/MainWindow.vue'
 import { createMainRouter } from './window/routes.ts'
 
-// Entry point of the main window.
-
 hideBrokenPictures()
 preventContentDrag()
 ignoreDoubleClicks()

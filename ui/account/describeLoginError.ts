@@ -13,7 +13,6 @@ const MESSAGES: Partial<Record<UserExceptions['type'], string>> = {
   userAcquireMicrosoftTokenFailed: 'loginError.acquireMicrosoftTokenFailed',
 }
 
-/** Explains why a sign-in has failed. */
 export function describeLoginError(error: unknown, texts: Texts): string {
   if (!error) return ''
   const { t: translate } = texts

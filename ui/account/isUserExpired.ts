@@ -1,5 +1,5 @@
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 
-/** Whether the user has to sign in again. Offline accounts never expire. */
+/** Offline accounts never expire. */
 export const isUserExpired = ({ authority, invalidated, expiredAt }: UserProfile) => authority !== AUTHORITY_DEV && (invalidated || expiredAt < Date.now())

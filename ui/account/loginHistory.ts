@@ -1,7 +1,6 @@
 import { useLocalStorage } from '@vueuse/core'
 import type { UserProfile } from '#shared/accounts/UserProfile'
 
-/** A user name, and the authority that it was used with. */
 interface KnownLogin {
   name: string
   authority: string
@@ -13,7 +12,6 @@ export const rememberName = (history: KnownLogin[], login: KnownLogin) => [
   ...history.filter(({ name, authority }) => name !== login.name || authority !== login.authority),
 ]
 
-/** Removes the names that no account has any more. */
 export const keepNamesOf = (history: KnownLogin[], users: Pick<UserProfile, 'username' | 'authority'>[]) =>
   history.filter(({ name, authority }) => users.some((user) => user.authority === authority && user.username.toLowerCase() === name.toLowerCase()))
 

@@ -4,7 +4,6 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { injection } from '../shell/models/injection.ts'
 import { kSupportedAuthorityMetadata } from '../shell/models/useSupportedAuthorityMetadata.ts'
 
-/** Returns the name of an authority for display. */
 export function useAuthorityName() {
   const { t } = useI18n()
   const { data: authorities } = injection(kSupportedAuthorityMetadata)

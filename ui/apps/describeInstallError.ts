@@ -3,7 +3,6 @@ const MESSAGES: Record<string, string> = {
   InvalidHTML: 'The url is not targeting an valid html! Maybe manifest in html is missing!',
 }
 
-/** Explains why an app could not be installed from a URL. */
 export function describeInstallError(error: unknown): string | undefined {
   if (!error) return undefined
   const { message = '' } = error as Partial<Error>

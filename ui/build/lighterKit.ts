@@ -12,8 +12,8 @@ const isUtility = isFrom('vuetify/lib/styles/utilities.css')
 const isColour = isFrom('vuetify/lib/styles/colors.css')
 
 /**
- * Removes Vuetify's utility classes for different window widths, and the shades of its colours. These are most of all styles, and
- * the first page would have to wait for them.
+ * Removes Vuetify's utility classes for different window widths, and the shades of its colours: most of all styles, for which the
+ * first page would wait.
  */
 export const unusedStyles = mustFind('remove-unused-styles', ['widths', 'shades'], (found) =>
   changeStyles({
@@ -34,8 +34,8 @@ export const unusedStyles = mustFind('remove-unused-styles', ['widths', 'shades'
 )
 
 /**
- * Moves the fonts of other scripts from the family of the Latin ones to a family of their own. While a file of a family is
- * missing, browsers search the system's fonts for a substitute, again for each text size.
+ * Moves the fonts of other scripts out of the Latin ones' family. While a file of a family is missing, browsers search the system's
+ * fonts for a substitute, again for each text size.
  */
 export const otherScripts = mustFind('separate-other-scripts', ['other scripts'], (found) =>
   changeStyles({
@@ -69,10 +69,7 @@ export const quickSigns = mustFind('take-quick-signs', ['slow file'], (found) =>
   }),
 )
 
-/**
- * Vuetify renders a progress bar in every field and card, which takes much of their time. This change renders it only while
- * something is loading.
- */
+/** Renders the progress bar of Vuetify's fields and cards only while they are loading, as it takes much of their time. */
 export const idleLoaderRemover = mustFind('remove-idle-loaders', ['progress bar'], (found) => ({
   transform: {
     filter: { id: /vuetify\/lib\/composables\/loader\.js$/ },

@@ -1,8 +1,8 @@
 import type { Plugin } from 'vite'
 
 /**
- * Creates a plugin that fails the build if it has not found everything that it changes. Otherwise, after an update of a package,
- * pages would be slower or look wrong without any warning.
+ * Creates a plugin that fails the build unless it finds everything that it changes. Otherwise, an update of a package could undo
+ * the change unnoticed.
  * @param create receives a function that the plugin calls for each thing it has found
  */
 export function mustFind<const Thing extends string>(

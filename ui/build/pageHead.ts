@@ -16,10 +16,7 @@ export const commonHead: Plugin = {
   },
 }
 
-/**
- * Loads the texts in the user's language at the very beginning. The window waits for them, and the page's own code would request
- * them only after it has been loaded completely.
- */
+/** Loads the texts in the user's language at once. The window waits for them, and the page's own code would only request them after it has loaded. */
 export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
   transformIndexHtml: {
     order: 'post',
@@ -40,8 +37,8 @@ export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
 }))
 
 /**
- * Preloads the fonts for text and icons. Otherwise, the browser would request them only during the first layout, and then repeat
- * that. They come after the code, for which the page has to wait.
+ * Preloads the fonts for text and icons. The browser would request them only during the first layout, and then repeat that. The
+ * code comes first, as the page waits for it.
  */
 export const firstFonts = mustFind('first-fonts', ['letters', 'signs'], (found) => ({
   transformIndexHtml: {

@@ -15,7 +15,6 @@ import { findNameProblem, getDefaultName } from './instanceName.ts'
 type CreateOption = ReturnType<typeof useCreateOption>
 export const kCreateOption: InjectionKey<CreateOption> = Symbol('CreateOption')
 
-/** Options of an instance that is being created. */
 export function useCreateOption(
   gameProfile: Ref<GameProfile>,
   instances: Ref<Instance[]>,
@@ -27,10 +26,8 @@ export function useCreateOption(
   const { getLatestMinecraftRelease } = useService(VersionMetadataServiceKey)
 
   const data = reactive(createTemplate())
-  /** Files that will be installed into the instance. */
   const files = shallowRef<InstanceFile[]>([])
   const loading = ref(false)
-  /** Whether a modpack is being read. */
   const isReading = ref(false)
   const error = shallowRef<unknown>()
   /** Whether the last chosen modpack could not be read. An instance created now would lack its mods. */
@@ -42,7 +39,6 @@ export function useCreateOption(
   const defaultName = computed(() => getDefaultName(data.runtime, takenNames.value))
   const nameProblem = computed(() => findNameProblem(data.name || defaultName.value, takenNames.value))
 
-  /** Sets all options to their defaults. */
   function reset() {
     Object.assign(data, createTemplate(), { author: gameProfile.value.name })
     files.value = []
@@ -102,7 +98,7 @@ export function useCreateOption(
   }
 
   /**
-   * Creates the instance. Returns its path, or nothing if there is an `error`. The options are kept until `reset`.
+   * Returns the instance's path, or nothing if there is an `error`. The options are kept until `reset`.
    * @param onCreated called with the path before the files are installed
    */
   async function create(onCreated?: (path: string) => void): Promise<string | undefined> {

@@ -2,7 +2,6 @@ import { toValue, type MaybeRefOrGetter } from 'vue'
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import type { VersionHeader } from '#shared/versions/VersionHeader'
 
-/** Versions of the game and its loaders, and the id of an installed version if the user has chosen one. */
 interface RuntimeChoice {
   version: string
   runtime: RuntimeVersions

@@ -20,10 +20,10 @@ export function isReferenced({ downloads = [], curseforge }: InstanceFile, forma
 
 const EXPORTED = [...SETTINGS_FOLDERS, 'mods', 'resourcepacks', 'shaderpacks', 'options.txt', 'optionsof.txt', 'servers.dat']
 
-/** Whether a file is selected by default: mods, packs and settings are, but not the player's own files, such as worlds. */
+/** Mods, packs and settings are selected by default, but not the player's own files, such as worlds. */
 export const isUsuallyExported = (file: InstanceFile) => !isOff(file) && EXPORTED.some((name) => file.path.startsWith(name))
 
-/** Returns the next version, such as "1.2.4" after "1.2.3". */
+/** Returns "1.2.4" for "1.2.3". */
 export function getNextVersion(version: string): string {
   // The part after "+" describes the build, such as the game's version. It does not count.
   const [, start, patch, prerelease] = /^(\d+\.\d+\.)(\d+)(-[^+]+)?(\+.+)?$/.exec(version.trim()) ?? []

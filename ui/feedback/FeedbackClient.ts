@@ -1,8 +1,6 @@
 import { readText } from '#shared/network/readJson'
 
-/** Sends messages of users to the developers of the launcher. */
 export class FeedbackClient {
-  /** @param baseUrl URL of the service that receives the messages */
   constructor(private readonly baseUrl: string) {}
 
   async sendFeeedBack(body: { from: string; message: string }): Promise<void> {

@@ -1,2 +1,2 @@
-/** Result of a message to the developers. The misspelt name "succes" is kept, as it has always been used. */
+/** The misspelt "succes" is kept, as it has always been used. */
 export type FeedbackStatus = 'idle' | 'succes' | 'error'

@@ -4,7 +4,6 @@ import type { LaunchServiceMethods } from '#shared/services/LaunchService'
 /** Steps of a launch before the game starts. The user can skip some of them if they take too long. */
 export type LaunchStep = 'launching' | 'preparing-authlib' | 'refreshing-user' | 'checking-permission' | 'spawning-process'
 
-/** Steps that wait for the network. */
 const NETWORK_STEPS = ['preparing-authlib', 'refreshing-user']
 
 /** Timeout for all network steps of a launch together, in ms. */

@@ -7,7 +7,6 @@ export interface Message {
   args?: Record<string, unknown>
 }
 
-/** Reason why an instance cannot start, and the solution. */
 export interface Issue {
   title: Message
   description: Message

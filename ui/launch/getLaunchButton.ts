@@ -2,22 +2,16 @@ import { TaskState } from '#shared/tasks/TaskState'
 import type { Issue } from './getInstallIssues.ts'
 import type { Findings } from './useFindings.ts'
 
-/** Everything that determines the launch button, for the selected instance. */
 export interface LaunchSituation {
-  /** State of the task that installs something for the instance. */
   installTask: TaskState
-  /** Whether the game is about to start. */
   isLaunching: boolean
-  /** Number of running clients. */
   clients: number
   /** Whether no running client belongs to the selected account. */
   isPlayedByOthers: boolean
-  /** Whether the instance does not know its version of the game. */
   isVersionUnknown: boolean
   isInstalling: boolean
   /** Whether the instance is being checked. */
   isUncertain: boolean
-  /** Result of the last check, if there was one. */
   findings?: Findings
 }
 
@@ -44,7 +38,6 @@ const UNKNOWN_VERSION: Issue = {
 
 const NO_FINDINGS: Findings = { installIssues: [], hasJavaIssue: false }
 
-/** Decides what the launch button offers. */
 export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
   const { installTask, isLaunching, clients, isPlayedByOthers, isInstalling, isUncertain, findings } = situation
   const { filesIssue, installIssues, hasJavaIssue } = findings ?? NO_FINDINGS

@@ -12,9 +12,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { kInstances } from '../shell/models/useInstances.ts'
 import { getInstallIssues, type Issue } from './getInstallIssues.ts'
 
-/** Result of the check of an instance. */
 export interface Findings {
-  /** Problem with the instance's own files. */
   filesIssue?: Issue
   /** Problems with everything else that has to be installed. */
   installIssues: Issue[]
@@ -84,10 +82,8 @@ export function useFindings() {
   watch(isInstalling, (installs) => installs && forgetLacks(path.value), { flush: 'sync' })
 
   return {
-    /** Undefined until the instance has been checked. */
     findings: computed(() => known.get(path.value)),
     isUncertain,
-    /** Whether something is being installed for the selected instance. */
     isInstalling,
   }
 }

@@ -20,7 +20,6 @@ import { useService } from '../shell/services/useService.ts'
 import { SEPARATOR } from '../shell/util/basename.ts'
 import { kInstanceLaunch } from './useInstanceLaunch.ts'
 
-/** Returns the items of an instance's context menu, for `v-context-menu`. */
 export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>): () => ContextMenuItem[] {
   const { t } = useI18n()
   const { getDesktopDirectory, showItemInDirectory } = useService(BaseServiceKey)

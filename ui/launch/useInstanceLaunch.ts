@@ -23,7 +23,6 @@ interface InstalledVersion {
   serverVersionId: Ref<string | undefined>
 }
 
-/** Starts and ends the games of the selected instance. */
 export function useInstanceLaunch(
   instance: Ref<Instance>,
   { versionId, serverVersionId }: InstalledVersion,
@@ -50,7 +49,6 @@ export function useInstanceLaunch(
   const gameProcesses = computed(() => listGames('client', instance.value.path))
   const error = shallowRef<unknown>()
 
-  /** Returns everything that a launch needs to know about the current selection. */
   const getSelected = () => ({
     instance: instance.value,
     versions: { client: versionId.value, server: serverVersionId.value },
@@ -156,19 +154,15 @@ export function useInstanceLaunch(
     /** Running clients of the selected instance. */
     gameProcesses,
     count: computed(() => gameProcesses.value.length),
-    /** Whether the server of an instance is running. */
     isServing: (path: string) => listGames('server', path).length > 0,
     /** Whether the server of an instance is ending, and still saving its worlds. */
     isStopping: (path: string) => listGames('server', path).some(({ isEnding }) => isEnding),
-    /** Whether a client of any instance is running. */
     isAnyPlayed: computed(() => processes.value.some(({ side }) => side === 'client')),
     /** Whether all running clients show their window. */
     windowReady: computed(() => gameProcesses.value.every(({ ready }) => ready)),
-    /** Whether any instance is being launched. */
     launching: computed(launches.hasAny),
     /** Current step of the selected instance's launch, or empty. */
     launchingStatus: computed(() => launches.getStep(key.value)),
-    /** Error of the last launch. */
     error,
     /** Cancels the launch of the selected instance. If the game starts nevertheless, it is ended. */
     abort: () => launches.cancel(key.value),

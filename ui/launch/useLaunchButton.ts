@@ -20,7 +20,6 @@ export const kLaunchButton: InjectionKey<LaunchButton> = Symbol('LaunchButton')
 
 type PreclickListener = (action: LaunchAction) => Promise<unknown>
 
-/** The button that installs what the selected instance lacks, and starts it. */
 export function useLaunchButton() {
   const { t } = useI18n()
   const { path, instance } = injection(kInstance)
@@ -50,7 +49,7 @@ export function useLaunchButton() {
   )
 
   async function installFiles({ instance } = game.getSelected()) {
-    // The button shows the problem again.
+    // After a failure, the button shows the problem again.
     if (instance.path === path.value && files.pendingFileCount.value) await files.resumeInstall(path.value).catch(() => {})
   }
 
@@ -112,13 +111,11 @@ export function useLaunchButton() {
     text: computed(() => t(look.value.text)),
     color: computed(() => look.value.color),
     leftIcon: computed(() => look.value.leftIcon),
-    /** Reasons why the game cannot start, with their solutions. */
     menuItems: computed(() => look.value.issues.map(({ title, description }) => ({ title: translate(title), description: translate(description) }))),
-    /** Whether a click has to wait for the check of the instance. */
     loading: computed(() => look.value.loading),
     /** Whether the instance has never been checked. The button should then show no text. */
     isGuess: computed(() => !!look.value.isGuess),
-    /** Whether a click starts the demo of the game, as there is no account. */
+    /** Without an account, a click starts the demo of the game. */
     startsDemo: computed(() => look.value.action === 'launch' && !look.value.isGuess && isPlayerKnown.value && !userProfile.value.id),
     count: game.count,
     onClick,

@@ -1,6 +1,5 @@
 import { isExceptionOf, LaunchException, type LaunchExceptions } from '#shared/exceptions/Exception'
 
-/** Explanation of a failed launch. */
 export interface LaunchFailure {
   /** Name of the translations with the title and the description, under `launchBlocked`. */
   reason: string

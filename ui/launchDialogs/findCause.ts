@@ -10,8 +10,8 @@ const CAUSES = [
 const ERROR = /^(?![ \t]*(?:at |\.\.\. |Caused by:)).*(?:error|exception)/gim
 
 /**
- * Returns the index of the line that names the mod at fault. Without such a line, a crash report is shown from its start. Other output is
- * shown from its last error, or from its end if there is none.
+ * Returns the index of the line that names the mod at fault. Without such a line, a crash report is shown from its start, and other
+ * output from its last error or its end.
  */
 export function findCause(report: string, isCrashReport: boolean): number {
   const place = CAUSES.map((cause) => report.search(cause)).find((index) => index >= 0)

@@ -6,7 +6,6 @@ import { kJavaContext } from '../shell/models/useJavaContext.ts'
 import { explainLaunchException, explainLaunchFailure, type LaunchFailure } from './explainLaunchFailure.ts'
 
 /**
- * Sets the texts of a dialog to the explanation of a failed launch.
  * @param description HTML with escaped values
  * @param extraText technical details for support
  */

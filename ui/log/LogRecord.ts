@@ -1,4 +1,3 @@
-/** A message in the log of a game. */
 export interface LogRecord {
   /** Texts in brackets before the message. */
   tags: string[]

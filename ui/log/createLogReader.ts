@@ -14,7 +14,7 @@ const MAX_EVENT_LINES = 1000
 /** Maximum number of lines in a message. Lines without a header belong to the previous one, which could become too long for a row. */
 const MAX_LINES = 100
 
-/** Returns a reader for one stream of a game's output. The output may arrive in pieces of any size. Its messages are added to `records`. */
+/** Reads one stream of a game's output, which may arrive in pieces of any size. Its messages are added to `records`. */
 export function createLogReader(records: LogRecord[]) {
   let unfinishedLine = ''
   let unfinishedEvent: string[] = []

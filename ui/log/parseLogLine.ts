@@ -3,8 +3,8 @@ import type { LogRecord } from './LogRecord.ts'
 const HEADER = /^(?:\[[^\]]*\] *)*/
 
 /**
- * Parses a message that the game's logger has written as plain text, with all of its lines:
- * `[12:00:01] [Render thread/WARN]: Missing sound`. Some mod loaders add a third tag with the name of the logger.
+ * Parses a message of the game's logger with all of its lines: `[12:00:01] [Render thread/WARN]: Missing sound`. Some mod loaders
+ * add a third tag with the name of the logger.
  */
 export function parseLogLine(text: string): LogRecord {
   const [header] = HEADER.exec(text)!

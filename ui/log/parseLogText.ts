@@ -1,7 +1,6 @@
 import { createLogReader } from './createLogReader.ts'
 import type { LogRecord } from './LogRecord.ts'
 
-/** Parses a whole log file, from its first message on. */
 export function parseLogText(text: string): LogRecord[] {
   const records: LogRecord[] = []
   const reader = createLogReader(records)

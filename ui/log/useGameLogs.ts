@@ -6,7 +6,6 @@ import type { LogRecord } from './LogRecord.ts'
 /** Maximum number of messages per game. Servers run for days, and the list is copied for every frame with new messages. */
 const MAX_RECORDS = 20_000
 
-/** Number of ended games whose messages are kept. */
 const MAX_ENDED_GAMES = 10
 
 /** A piece of a game's output. Without `text`, it means that the game has ended. */

@@ -11,7 +11,6 @@ interface NewsItem {
   description: string
   /** URL of a picture. */
   image?: string
-  /** URL of the whole article. */
   link?: string
 }
 

@@ -3,7 +3,6 @@ import type { Resource } from '#shared/resources/Resource'
 import { getFileSize } from '../kit/getFileSize.ts'
 import type { InstanceSource } from '../shell/dialogs/DialogParameters.ts'
 
-/** Row in the table of modpacks. */
 export interface ModpackRow {
   id: string
   name: string

@@ -1,6 +1,5 @@
 import { getPathWhenOn } from '#shared/instances/switchedMods'
 
-/** Paths of files, and those that the user has selected. */
 export interface FileChoice {
   paths: string[]
   selected: string[]

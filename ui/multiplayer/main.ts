@@ -10,8 +10,6 @@ import { preventContentDrag } from '../shell/drop/preventContentDrag.ts'
 import { reportFailures } from '../shell/notifications/pageFailure.ts'
 import MultiplayerWindow from './MultiplayerWindow.vue'
 
-// Entry point of the window that connects players.
-
 preventContentDrag()
 ignoreDoubleClicks()
 restoreLostFocus()

@@ -4,7 +4,6 @@ import { useDialogFor } from '../shell/dialogs/useDialogFor.ts'
 import type { ShowingDialogState } from '../shell/dialogs/useShowingDialogState.ts'
 import { injection } from '../shell/models/injection.ts'
 
-/** The dialog that the main window shows. */
 export const kMainWindowDialog: InjectionKey<ShowingDialogState> = Symbol('MainWindowDialog')
 
 /** Opens a dialog in the main window, which may be closed or hidden. */

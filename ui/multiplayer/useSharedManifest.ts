@@ -3,7 +3,6 @@ import { PeerServiceKey } from '#shared/services/keys'
 import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Loads the list of files that a connected player shares. */
 export function useSharedManifest() {
   const { getSharedManifest } = useService(PeerServiceKey)
 

@@ -12,7 +12,6 @@ export interface SSHTarget {
 
 export const EMPTY_TARGET: SSHTarget = { host: '', remotePath: '', username: '', privateKeyPath: '' }
 
-/** Stored target of an instance. */
 export interface SavedTarget extends SSHTarget {
   /** Creation date of the instance. A new one with the same path must not replace the old one's server. Missing in old entries. */
   creationDate?: number

@@ -6,7 +6,6 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Installs the server for the selected instance. */
 export function useInstanceServerInstall() {
   const { diagnoseProfile } = useService(DiagnoseServiceKey)
   const { installMinecraftJar, installByProfile, installDependencies } = useService(InstallServiceKey)
@@ -33,7 +32,7 @@ export function useInstanceServerInstall() {
     return id
   }
 
-  /** Returns the path of a Java runtime for the server, and installs one if necessary: the game itself may never have been installed. */
+  /** Installs a Java runtime if necessary: the game itself may never have been installed. */
   const installJava = async () => provideJava(await resolveLocalVersion(runtime.value.minecraft))
   return { install, installJava }
 }

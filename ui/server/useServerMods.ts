@@ -6,9 +6,8 @@ import type { ModSide } from '../mods/getModSide.ts'
 import { basename } from '../shell/util/basename.ts'
 
 /**
- * Selects the mods for the server of an instance: all except those for clients only, including new ones. The server may run the
- * player's own world, from which the blocks of a missing mod would be deleted permanently. Only the user's own decisions are
- * stored.
+ * Selects all mods except those for clients only, including new ones: the server may run the player's own world, from which the
+ * blocks of a missing mod would be deleted permanently. Only the user's own decisions are stored.
  */
 export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, getSide: (mod: ModFile) => ModSide) {
   const stored = useServerModChoices()

@@ -11,7 +11,6 @@ const MESSAGES: Record<DirectoryProblem, string> = {
   missing: 'setup.error.missing',
 }
 
-/** Returns the text for a problem of a folder that was chosen for the game data. */
 export function useDataRootErrorText() {
   const { t } = useI18n()
   return (problem?: DirectoryProblem) => (problem ? t(MESSAGES[problem]) : '')

@@ -3,7 +3,7 @@ import type { GlobalLaunchSettings } from '#shared/schemas/setting'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { LaunchSetting } from './launch/LaunchSetting.ts'
 
-/** Global launch settings, each in the form that its control needs. A change is saved at once. */
+/** Each change is saved at once. */
 export function useGlobalLaunchSettings() {
   const { setGlobalSettings, ...stored } = useGlobalSettings()
   const names = Object.keys(stored) as (keyof GlobalLaunchSettings)[]

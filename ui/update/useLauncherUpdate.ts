@@ -10,7 +10,6 @@ export const kUpdateSettings: InjectionKey<LauncherUpdate> = Symbol('UpdateSetti
 /** Version that is shown for a build without one. */
 const NO_VERSION = '0.0.4'
 
-/** The next version of the launcher, if one has been found, and operations to install it. */
 export function useLauncherUpdate(environment: Readonly<Ref<Environment | undefined>>, { state }: SettingsState) {
   const service = useService(BaseServiceKey)
 

@@ -7,7 +7,7 @@ import STEVE_SKIN from '../../assets/steve_skin.png'
 /** URL of the cape that the player wears. */
 const findCape = ({ capes, textures }: GameProfileAndTexture): string => (capes ? capes.find(({ state }) => state === 'ACTIVE')?.url : textures.CAPE?.url) ?? ''
 
-/** The skin and cape of a player. Changes are only a preview until they are saved. */
+/** Changes of the skin and cape are only a preview until they are saved. */
 export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndTexture>) {
   const { uploadSkin } = useService(UserServiceKey)
   const edit = reactive({
@@ -39,7 +39,6 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
     canUploadCape: computed(() => canUpload('cape')),
     modified: computed(() => isSkinChanged.value || isCapeChanged.value),
     reset,
-    /** Shows a preview of another skin. */
     tryOn: (skin: string) => void Object.assign(edit, { skin, inferModelType: true }),
     /** Returns to the player's own skin. A chosen cape stays. */
     takeOff: () => void Object.assign(edit, { skin: worn.value.skin, slim: worn.value.slim, inferModelType: false }),

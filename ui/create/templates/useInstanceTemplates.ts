@@ -14,7 +14,6 @@ import { useService } from '../../shell/services/useService.ts'
 import { cropFace } from './cropFace.ts'
 import { getInstanceConfigFromMetadata } from './getInstanceConfigFromMetadata.ts'
 
-/** A modpack or a shared instance from which a new instance can be created. */
 export interface InstanceTemplate {
   /** Unique id: the path of the modpack file, the ids of an FTB modpack and its version, or the id of the connection to a friend. */
   filePath: string
@@ -24,7 +23,6 @@ export interface InstanceTemplate {
   loadFiles(): Promise<InstanceFile[]>
 }
 
-/** Creates templates from the user's modpacks and from the instances that friends share. */
 export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
   const { t } = useI18n()
   const { openModpack } = useService(ModpackServiceKey)

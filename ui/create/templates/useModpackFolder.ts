@@ -3,7 +3,6 @@ import { ResourceState } from '#shared/state/ResourceState'
 import { useService } from '../../shell/services/useService.ts'
 import { useSharedState } from '../../shell/services/useSharedState.ts'
 
-/** The modpack files that have been downloaded. */
 export function useModpackFolder() {
   const { watchModpackFolder } = useService(ModpackServiceKey)
   return useSharedState(watchModpackFolder, ResourceState)

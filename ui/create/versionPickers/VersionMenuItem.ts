@@ -7,10 +7,8 @@ export interface VersionMenuItem {
   tagColor?: string
 }
 
-/** Content and state of a list of versions. */
 export interface VersionMenuProps {
   items: VersionMenuItem[]
-  /** Whether the list is being loaded. */
   refreshing?: boolean
   error?: unknown
   disabled?: boolean

@@ -16,7 +16,6 @@ import type { LoaderName } from '../useRuntimeSelection.ts'
 import { useLoaderList } from './useLoaderList.ts'
 import type { VersionMenuItem } from './VersionMenuItem.ts'
 
-/** Versions of a mod loader for one version of the game. */
 interface LoaderVersions {
   items: Readonly<Ref<VersionMenuItem[]>>
   error: Readonly<Ref<unknown>>

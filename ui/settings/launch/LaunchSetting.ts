@@ -4,6 +4,5 @@ export interface LaunchSetting<Value> {
   set(value: Value): void
   /** Whether an instance follows the global setting. Undefined for the global setting itself. */
   readonly isGlobal?: boolean
-  /** Makes the instance follow the global setting again. */
   reset?(): void
 }
