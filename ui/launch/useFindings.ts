@@ -14,7 +14,7 @@ import { getInstallIssues, type Issue } from './getInstallIssues.ts'
 
 export interface Findings {
   filesIssue?: Issue
-  /** Problems with everything else that has to be installed. */
+  /** Problems with all that has to be installed besides the instance's own files. */
   installIssues: Issue[]
   hasJavaIssue: boolean
 }

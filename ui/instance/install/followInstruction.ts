@@ -51,6 +51,6 @@ const PARTS = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'l
 export const hasSameRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
   PARTS.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
 
-/** Whether the instance still has all these versions. It may have got another loader as well. */
+/** Whether the instance still has all versions of the instruction. It may have got another loader as well. */
 export const hasWholeRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
   PARTS.every((name) => !runtime[name] || runtime[name] === instance.runtime[name])

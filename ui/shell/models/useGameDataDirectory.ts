@@ -4,7 +4,7 @@ import { useService } from '../services/useService.ts'
 
 export function useGameDataDirectory() {
   const { getGameDataDirectory, migrate, openDirectory } = useService(BaseServiceKey)
-  /** Path of the folder. Empty until the main process has answered. */
+  /** Path of the game data folder. Empty until the main process has answered. */
   const root = ref('')
   onMounted(async () => (root.value = await getGameDataDirectory()))
   return {
