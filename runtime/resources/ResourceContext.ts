@@ -15,7 +15,6 @@ export interface ResourceMetadataUpdate extends ResourceUpdate {
   uris?: string[]
 }
 
-/** Events of the resource index. */
 export interface ResourceEvents {
   /** A file of a watched folder was read, or was already known. */
   resourceParsed: [sha1: string, domain: ResourceDomain, metadata: ResourceMetadata]
@@ -25,12 +24,10 @@ export interface ResourceEvents {
   resourceUpdateMetadataError: [update: ResourceMetadataUpdate, error: Error]
 }
 
-/** What all parts of the resource index share. */
 export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndFileType'> {
   db: ResourceDatabase
   /** Queues a write, which soon runs in a common transaction with others. */
   writeSoon(write: Write): void
-  /** Reads the metadata of a file. */
   parse(request: ResourceParseRequest): Promise<ParsedResource>
   logger: Logger
   /** Path of the game data folder. */

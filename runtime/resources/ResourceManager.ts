@@ -74,7 +74,7 @@ export class ResourceManager {
     return this.#db.selectFrom('snapshots').selectAll().where(isUnderDomainedPath(path)).execute()
   }
 
-  /** Path of a file when it was last read. */
+  /** Path of the file when it was last read. */
   getSnapshotPath(snapshot: ResourceSnapshot): string {
     return resolveDomainedPath(this.context.root, snapshot.domainedPath)
   }
@@ -84,7 +84,7 @@ export class ResourceManager {
     return !!(await this.validateSnapshotFile(snapshot))
   }
 
-  /** Returns the file of a snapshot, unless it was deleted or changed since. */
+  /** Undefined if the file was deleted or changed since the snapshot. */
   async validateSnapshotFile(snapshot: ResourceSnapshot): Promise<ResourceFile | undefined> {
     const file = await getFile(this.getSnapshotPath(snapshot))
     if (!file || isSnapshotValid(file, snapshot)) return file
@@ -102,7 +102,7 @@ export class ResourceManager {
     return takeSnapshot(file, this.context)
   }
 
-  /** Known files whose name, or whose mod's name, contains the keyword. The path has to contain the prefix. */
+  /** Finds files by their name or their mod's name. The path has to contain the prefix. */
   async getResourcesByKeyword(keyword: string, prefix: string): Promise<Resource[]> {
     const rows = await this.#db
       .selectFrom('snapshots')
@@ -143,7 +143,7 @@ export class ResourceManager {
 
   /**
    * Mirrors the files of a folder in a state.
-   * @param runJob runs the work on each file. The caller can delay it there
+   * @param runJob runs the work on each file, and may delay it
    */
   watch(folder: string, domain: ResourceDomain, runJob: JobRunner, state = new ResourceState()): ResourceWatcher {
     const watcher = watchResourcesDirectory(

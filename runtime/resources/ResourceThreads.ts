@@ -3,12 +3,11 @@ import type { checksumAll } from './checksumSync.ts'
 import { gatherChecksums } from './gatherChecksums.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
 
-/** Methods of a single thread. */
 export interface ResourceThread extends Omit<ResourceWorker, 'checksum'> {
   checksumAll: typeof checksumAll
 }
 
-/** Distributes calls over several threads. A thread gets a call, and so is started, only when all threads before it are busy. */
+/** A thread gets a call, and so is started, only when all threads before it are busy. */
 export function spreadOverThreads(threads: ResourceThread[]): ResourceWorker {
   // Threads are started in separate turns of the event loop. Starting all at once would block the windows.
   let turn: Promise<unknown> = Promise.resolve()

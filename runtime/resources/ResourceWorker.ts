@@ -8,7 +8,6 @@ export interface ResourceWorker {
   checksum(path: string, algorithm: 'crc32'): Promise<number>
   /** Digest of a file in lower-case hexadecimal; undefined if the file cannot be read. */
   checksum(path: string, algorithm: string): Promise<string | undefined>
-  /** The SHA-1 of a file. */
   hash(path: string, size: number): Promise<string>
   /** SHA-1 of a file and the usual extension for its content: "zip" also for jars, empty if unknown. */
   hashAndFileType(path: string, size: number, isDirectory?: boolean): Promise<[sha1: string, fileType: string]>

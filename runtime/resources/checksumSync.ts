@@ -10,8 +10,8 @@ const THREASHOLD = 65536 * 20
 const chunk = Buffer.allocUnsafeSlow(THREASHOLD)
 
 /**
- * Digest of a file; undefined if it cannot be read. For thousands of files this is much faster than streams, but it blocks the
- * thread, so only workers may call it.
+ * Undefined if the file cannot be read. For thousands of files this is much faster than streams, but it blocks the thread, so only
+ * workers may call it.
  */
 export function checksumSync(path: string, algorithm: string): string | undefined {
   const hash = createHash(algorithm)
@@ -23,14 +23,13 @@ export function checksumSync(path: string, algorithm: string): string | undefine
   }
 }
 
-/** CRC-32 of a file, as archives store it. */
 function crc32Sync(path: string): number {
   let value = 0
   for (const bytes of readChunks(path)) value = crc32(bytes, value)
   return value
 }
 
-/** Reads a file in pieces. Each piece is overwritten by the next one. */
+/** Each piece is overwritten by the next one. */
 export function* readChunks(path: string): Generator<Buffer> {
   const file = openSync(path, 'r')
   try {
@@ -40,10 +39,9 @@ export function* readChunks(path: string): Generator<Buffer> {
   }
 }
 
-/** Path of a file and algorithm for its digest. */
 export type FileToRead = [path: string, algorithm: string]
 
-/** Result for each file. The error of one file does not affect the others. */
+/** The error of one file does not affect the others. */
 export type ChecksumOutcomes = PromiseSettledResult<string | number | undefined>[]
 
 export async function checksumAll(files: FileToRead[]): Promise<ChecksumOutcomes> {

@@ -3,14 +3,14 @@ import { basename, join, relative, resolve, sep } from 'node:path'
 import type { ResourceFile } from '#shared/resources/Resource'
 import { inSlices } from './inSlices.ts'
 
-/** Path of a file as the index stores it: relative to the game data folder, and with "/" on every system. */
+/** Path as the index stores it: relative to the game data folder, and with "/" on every system. */
 export function getDomainedPath(path: string, root: string): string {
   // Almost all files are in the game data folder. `relative` takes many times as long, which matters for hundreds of files.
   const isInRoot = path.startsWith(root) && path[root.length] === sep
   return (isInRoot ? path.slice(root.length + 1) : relative(root, path)).replaceAll(sep, '/')
 }
 
-/** Reverses `getDomainedPath`. On Windows, files on another drive are stored with their absolute path. */
+/** On Windows, files on another drive are stored with their absolute path. */
 export const resolveDomainedPath = (root: string, domainedPath: string) => resolve(root, domainedPath)
 
 /** Whether a name cannot belong to a mod, a pack or a world: unfinished downloads, backups and system files. */
@@ -18,7 +18,7 @@ export const shouldIgnoreFile = (name: string) =>
   // Hidden files can also be the new version of a file while it is being written.
   name.startsWith('.') || ['.pending', '.DS_Store', '.backup', '.gitkeep', '.gitignore', '.rartemp'].some((end) => name.endsWith(end))
 
-/** Reads the properties of a file or folder, or of a link's target. Resolves with nothing on an error. */
+/** Follows links. Undefined on an error. */
 export async function getFile(path: string, fileName = basename(path)): Promise<ResourceFile | undefined> {
   const stats = await stat(path).catch(() => undefined)
   if (!stats) return undefined
@@ -42,5 +42,4 @@ export async function getFiles(folder: string): Promise<ResourceFile[]> {
   return files.filter((file) => file !== undefined)
 }
 
-/** Whether a folder of resources shows a file of this name. */
 const isResourceName = (name: string) => !shouldIgnoreFile(name) && !name.endsWith('.txt')

@@ -4,14 +4,13 @@ import { join } from 'node:path'
 import murmurhash from 'murmurhash'
 import { readChunks } from './checksumSync.ts'
 
-/** SHA-1 of a file. Blocks the thread, so only workers may call it. */
+/** Blocks the thread, so only workers may call it. */
 export function hashResource(path: string): string {
   const hash = createHash('sha1')
   for (const bytes of readChunks(path)) hash.update(bytes)
   return hash.digest('hex')
 }
 
-/** SHA-1 of a file or folder, and the type of its content. */
 export async function hashAndFiletypeResource(path: string, _size?: number, isDirectory = false): Promise<[sha1: string, fileType: string]> {
   if (isDirectory) return [hashFolder(path), 'directory']
   return [hashResource(path), await getFileType(path)]
@@ -39,7 +38,7 @@ function readHead(path: string): Buffer {
   }
 }
 
-/** Digest of the names and times of everything in a folder. The files' contents are not read. */
+/** Digest of the names and times of everything in a folder. */
 function hashFolder(path: string): string {
   const hash = createHash('sha1')
   const times: number[] = []

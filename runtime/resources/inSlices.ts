@@ -1,7 +1,6 @@
 /** Number of values for one statement. SQLite limits them. */
 const STATEMENT_SIZE = 1000
 
-/** Runs the work for one part of a long list after another. */
 export async function inSlices<Item, Row>(items: Item[], run: (slice: Item[]) => Promise<Row[]>, size = STATEMENT_SIZE): Promise<Row[]> {
   const rows: Row[][] = []
   for (let start = 0; start < items.length; start += size) rows.push(await run(items.slice(start, start + size)))

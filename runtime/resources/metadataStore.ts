@@ -27,7 +27,7 @@ function pickKnown(record: MetadataColumns): ResourceMetadata {
   return metadata
 }
 
-/** Reads the metadata and icons of contents, by hash. Unknown contents are missing in the result. */
+/** Reads metadata and icons by hash. Unknown contents are missing in the result. */
 export async function readMetadata(hashes: string[], { db }: ResourceContext): Promise<Map<string, StoredMetadata>> {
   const rows = await inSlices(hashes, (slice) => db.selectFrom('resources').selectAll().select(selectIcons).where('sha1', 'in', slice).execute())
   return new Map(rows.map((row) => [row.sha1, { ...pickKnown(row), icons: row.icons ?? [] }]))
@@ -59,7 +59,7 @@ export function isWorthReadingAgain(
   return !!isIncomplete && !file.isDirectory && !contentsReadAgain.has(sha1)
 }
 
-/** Returns the stored metadata of a content together with that of the job. Reads the file if nothing is stored. */
+/** Adds the job's metadata to the stored one. Reads the file if nothing is stored. */
 export async function getOrParseMetadata(
   file: ResourceFile,
   { sha1, fileType }: ResourceSnapshot,
@@ -95,7 +95,7 @@ export async function getOrParseMetadata(
 
 const isEmpty = (metadata: StoredMetadata) => !metadata.icons?.length && !metadataKinds.some((kind) => metadata[kind])
 
-/** Adds to the stored metadata of a content. Never deletes any. */
+/** Never deletes stored metadata. */
 export async function upsertMetadata(
   sha1: string,
   { db }: Pick<ResourceContext, 'db'>,

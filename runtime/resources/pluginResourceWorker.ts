@@ -17,7 +17,6 @@ import { kResourceWorker, type ResourceWorker } from './ResourceWorker.ts'
 /** Number of threads. With a single one, reading the archives of a large modpack takes several times as long. */
 const MAX_THREADS = 4
 
-/** Registers the worker that reads files, and the index that stores the results. */
 export function pluginResourceWorker(app: LauncherApp) {
   const worker = createResourceWorker(app)
   app.registry.register(kResourceWorker, worker)

@@ -5,7 +5,6 @@ import { pickMetadata, type MetadataColumns } from './metadataKinds.ts'
 /** Metadata of a content, as stored in the index. */
 export type StoredMetadata = MetadataColumns & { name?: string; icons?: string[] }
 
-/** Creates the record of a file for pages. */
 export function generateResourceV3(file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata): Resource {
   return {
     version: 3,

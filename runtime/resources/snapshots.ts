@@ -5,7 +5,7 @@ import { inSlices } from './inSlices.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import { toError } from './toError.ts'
 
-/** Whether a file is unchanged since it was read. An older time also means a change. */
+/** An older time also means a change. */
 export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean => snapshot?.ino === file.ino && hasSameState(file, snapshot)
 
 type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
@@ -13,8 +13,8 @@ type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
 const hasSameState = (file: FileState, { mtime, size }: ResourceSnapshot) => mtime === file.mtime && (size ?? file.size) === file.size
 
 /**
- * Finds the snapshots of files that are unchanged since they were read, by path. Also recognizes files that were renamed or moved
- * to another disk, and links to files that were read elsewhere.
+ * Finds the snapshots of unchanged files, by path. Also recognizes files that were renamed or moved to another disk, and links to
+ * files that were read elsewhere.
  */
 export async function findSnapshots(files: ResourceFile[], context: ResourceContext): Promise<Map<string, ResourceSnapshot>> {
   const stored = await inSlices(files, (slice) =>
@@ -68,7 +68,6 @@ function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domained
   return snapshot.ino === file.ino && isDistinctiveInode(file.ino) && isDistinctiveTime(file.mtime)
 }
 
-/** Reads a file and stores the result. */
 export async function takeSnapshot(file: ResourceFile, context: ResourceContext): Promise<ResourceSnapshot> {
   const { path, size, isDirectory, ino, mtime } = file
   const [sha1, fileType] = await context.hashAndFileType(path, size, isDirectory).catch((failure) => Promise.reject(toError(failure)))
@@ -81,7 +80,7 @@ export async function takeSnapshot(file: ResourceFile, context: ResourceContext)
   return snapshot
 }
 
-/** Stores snapshots in place of the previous ones for their paths. */
+/** Replaces the previous snapshots for the same paths. */
 async function storeSnapshots(snapshots: ResourceSnapshot[], db: ResourceDatabase): Promise<void> {
   await inSlices(snapshots, (slice) =>
     db

@@ -13,7 +13,6 @@ const jsonColumns = new Set<string>([...metadataKinds, 'icons'])
 
 const toText = (value: unknown) => (typeof value === 'object' && value !== null ? JSON.stringify(value) : value)
 
-/** Converts records and lists in a statement to JSON. */
 class JSONTransformer extends OperationNodeTransformer {
   protected override transformValue(node: ValueNode): ValueNode {
     return { ...node, value: toText(node.value) }

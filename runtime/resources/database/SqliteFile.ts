@@ -4,7 +4,6 @@ import { Exception } from '#shared/exceptions/Exception'
 type DatabaseSync = import('@photostructure/sqlite').DatabaseSyncInstance
 type OpenDatabase = () => DatabaseSync
 
-// Error codes of SQLite.
 const SQLITE_BUSY = 5
 export const SQLITE_NOMEM = 7
 export const SQLITE_CORRUPT = 11
@@ -27,13 +26,12 @@ export type SqliteError = Error & { code: 'ERR_SQLITE_ERROR'; errcode?: number }
 
 const isSqliteError = (error: unknown): error is SqliteError => (error as SqliteError).code === 'ERR_SQLITE_ERROR'
 
-/** Whether a statement failed with one of these codes. */
 export function hasSqliteCode({ errcode = 0, message }: SqliteError, ...codes: number[]): boolean {
   // The higher bits contain details.
   return codes.includes(errcode & 0xff || (codesByMessage.get(message) ?? 0))
 }
 
-/** A database file with the interface that Kysely expects. The file is opened again if it has become inaccessible. */
+/** Has the interface that Kysely expects. Opens the file again if it has become inaccessible. */
 export class SqliteFile implements SqliteDatabase {
   #handle: DatabaseSync
   #isClosed = false

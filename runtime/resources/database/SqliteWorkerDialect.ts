@@ -4,7 +4,6 @@ import { CompiledQuery, SqliteDialect, type DatabaseConnection, type Driver, typ
 /** The part of a compiled query that is sent to the thread. */
 export type Statement = Pick<CompiledQuery, 'sql' | 'parameters'>
 
-/** Methods of the thread that has opened the database. */
 export interface DatabaseWorker {
   /** Rejects if the file cannot be opened. */
   init(): Promise<void>

@@ -9,8 +9,8 @@ export type Write = (db: ResourceDatabase) => Promise<unknown>
 const DELAY = 100
 
 /**
- * Returns a function that queues writes and runs them in a common transaction. A transaction for each file would take several
- * times as long, and block the main process. The error of one write is logged and does not affect the others.
+ * Returns a function that queues writes and runs them in a common transaction. One for each file would take several times as long,
+ * and block the main process. The error of one write is logged and does not affect the others.
  */
 export function gatherWrites(db: ResourceDatabase, logger: Logger): (write: Write) => void {
   const run = (writes: Write[]) => db.transaction().execute((transaction) => forEachWithoutBlocking(writes, (write) => write(transaction).catch(logger.error)))

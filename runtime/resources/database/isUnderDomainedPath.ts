@@ -1,10 +1,7 @@
 import type { ExpressionBuilder } from 'kysely'
 import type { ResourceTables } from './ResourceDatabase.ts'
 
-/**
- * Selects the snapshots of all files in a folder. Unlike a `like` pattern, this range does not treat "_" as a wildcard, and can
- * use the column's index.
- */
+/** Unlike a `like` pattern, this range does not treat "_" as a wildcard, and can use the column's index. */
 export const isUnderDomainedPath =
   (path: string) =>
   ({ eb, and }: ExpressionBuilder<ResourceTables, 'snapshots'>) =>

@@ -1,9 +1,6 @@
 import type { DatabaseSyncOptions } from '@photostructure/sqlite'
 
-/**
- * Loads SQLite. The package has binaries for all common systems. On others, newer versions of Node have a built-in module with
- * the same interface.
- */
+/** The package has binaries for all common systems. On others, newer versions of Node have a built-in module with the same interface. */
 export async function loadSqlite() {
   const { DatabaseSync } = await import('@photostructure/sqlite').catch(
     async (error) => (await import('node:sqlite' as string).catch(() => Promise.reject(error))) as typeof import('@photostructure/sqlite'),
@@ -14,8 +11,8 @@ export async function loadSqlite() {
     try {
       // Changes do not wait for the disk. Those that a system crash destroys are read again from the folders.
       database.exec('pragma journal_mode = wal; pragma synchronous = normal')
-      // The write-ahead log is copied into the database when that is closed (`SqliteFile`). Doing so earlier blocks the statement
-      // that triggers it, so the limit is high: 10,000 pages, or 40 MB.
+      // The write-ahead log is copied into the database when that is closed. Earlier, this would block a statement, so the limit is
+      // high: 10,000 pages, or 40 MB.
       database.exec('pragma wal_autocheckpoint = 10000')
     } catch (error) {
       // On Windows, an open file cannot be renamed, and `openResourceDatabase` may have to do that.

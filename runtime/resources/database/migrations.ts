@@ -26,7 +26,7 @@ const metadataColumns = [
   'gitlab',
 ]
 
-/** Migrations of the tables. Each one runs once; the database stores which have run. */
+/** Each migration runs once; the database stores which have run. */
 const ResourceMigrateProvider: MigrationProvider = {
   async getMigrations(): Promise<Record<string, Migration>> {
     return {

@@ -31,7 +31,7 @@ export class AggregateExecutor<Value, Batch> {
     this.#passOn()
   }
 
-  /** Passes on one batch immediately, by default with all collected values. */
+  /** Passes on one batch immediately. */
   flush(size = Infinity) {
     clearTimeout(this.#quiet)
     clearTimeout(this.#limit)

@@ -55,7 +55,6 @@ export class FolderChanges {
     return [...this.#seen.keys()]
   }
 
-  /** Requests another look. */
   hint() {
     this.#hints.push()
   }
@@ -130,6 +129,5 @@ export class FolderChanges {
   }
 }
 
-/** Whether a file and its content are the same in both looks. */
 export const isUnchanged = (a: ResourceFile, b: ResourceFile) =>
   a.ino === b.ino && a.mtime === b.mtime && a.size === b.size && (isDistinctiveTime(a.mtime) || a.ctime === b.ctime)

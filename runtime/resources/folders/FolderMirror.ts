@@ -28,10 +28,7 @@ export class FolderMirror {
     this.#changes = new AggregateExecutor((steps) => steps.flat(), commit, BATCH_DELAY, BATCH_LIMIT, BATCH_SIZE)
   }
 
-  /**
-   * Runs work that loads data and shows files. Metadata that is updated meanwhile may be missing in that data, so it is added
-   * afterwards.
-   */
+  /** Runs work that loads data and shows files. Metadata that is updated meanwhile is added afterwards. */
   async gather(work: (show: ShowFile) => Promise<void>) {
     const news: ResourceUpdate[][] = []
     this.#news.add(news)
@@ -55,7 +52,7 @@ export class FolderMirror {
     this.#changes.push([[path, ResourceUpdateKind.Remove]])
   }
 
-  /** Shows new metadata of the folder's files. An opened modpack sends updates for thousands of contents, most of them elsewhere. */
+  /** Ignores the many updates for contents outside the folder: opening a modpack sends thousands. */
   update(updates: ResourceUpdate[]) {
     for (const news of this.#news) news.push(updates)
     const shown = new Set(this.#hashes.values())

@@ -3,11 +3,9 @@ import type { ResourceState } from '#shared/state/ResourceState'
 
 /** A file to read, with additional metadata from elsewhere, such as the market's name for it. */
 export interface ResourceJob {
-  /** Absolute path. */
   filePath: string
   metadata?: ResourceMetadata & { name?: string }
   uris?: string[]
-  /** URLs of images. */
   icons?: string[]
   /** Whether to read the file even if it is known: its content may have changed although the path and the time are the same. */
   isRewritten?: boolean
@@ -21,7 +19,6 @@ export interface ResourceWatcher {
   readonly state: ResourceState
   /** Resolves when the state has all files that were already known. New files are added as they are read. */
   readonly ready: Promise<void>
-  /** Adds a file of the folder, with additional metadata. */
   enqueue(job: ResourceJob): void
   /** Compares the state with the folder. Changes are added as they are read. */
   revalidate(): Promise<void>

@@ -6,7 +6,6 @@ interface WorkerQueueOptions<Job> {
   retryAwait(retry: number): number
   /** Jobs with the same key count as equal. */
   getKey(job: Job): unknown
-  /** Combines two equal jobs. */
   merge(waiting: Job, added: Job): Job
 }
 
@@ -15,13 +14,12 @@ interface Entry<Job> {
   retry: number
 }
 
-/** Runs several jobs in parallel, but never two equal ones. Equal jobs that are waiting are merged. */
+/** Runs several jobs in parallel, but never two equal ones. Merges equal jobs that are waiting. */
 export class WorkerQueue<Job> {
   /** Called for each job that has failed after all retries. */
   onerror: (job: Job, error: unknown) => void = () => {}
-  /** Called when all jobs are finished. */
   onidle: () => void = () => {}
-  /** Waiting jobs by key, in the order of their arrival. */
+  /** In the order of the jobs' arrival. */
   readonly #waiting = new Map<unknown, Entry<Job>>()
   readonly #running = new Set<unknown>()
   #isDisposed = false

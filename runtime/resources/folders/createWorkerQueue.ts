@@ -1,13 +1,12 @@
 import type { JobRunner, ResourceJob } from './ResourceWatcher.ts'
 import { WorkerQueue } from './WorkerQueue.ts'
 
-/** Number of files that are read in parallel. Most of the time, these wait for the disk, the threads and the database. */
+/** Number of files that are read in parallel. Most of the time, they wait for the disk, the threads and the database. */
 const WORKERS = 16
 
 /** Error codes of the system after which a file can often be read a little later. */
 const TEMPORARY_CODES = ['EMFILE', 'EBUSY']
 
-/** Creates the queue for files that have to be read. */
 export function createWorkerQueue(readFile: (job: ResourceJob) => Promise<void>, runJob: JobRunner): WorkerQueue<ResourceJob> {
   return new WorkerQueue((job) => runJob(() => readFile(job)), WORKERS, {
     retryCount: 7,

@@ -7,7 +7,7 @@ import type { StoredMetadata } from '../resources.ts'
 import { findSnapshots, takeSnapshot } from '../snapshots.ts'
 import type { ResourceJob } from './ResourceWatcher.ts'
 
-/** Returns the snapshot and metadata of a file. Reads the file only for what is not stored yet. */
+/** Reads the file only for what is not stored yet. */
 export async function readResource(
   file: ResourceFile,
   domain: ResourceDomain,

@@ -18,9 +18,9 @@ import { readResource } from './readResource.ts'
 import type { JobRunner, ResourceJob, ResourceWatcher } from './ResourceWatcher.ts'
 
 /**
- * Mirrors the files of a folder in a state. Looks at the folder, and the changes of the state that they and the reading of files
- * cause, run one after another. So the state never keeps a deleted file or an outdated content, even if the system reports
- * changes in the wrong order or not at all.
+ * Mirrors the files of a folder in a state. Each look at the folder, and the result of each file that was read, has its own turn to
+ * change the state. So this never keeps a deleted file or an outdated content, even if the system reports changes in the wrong
+ * order or not at all.
  */
 export function watchResourcesDirectory(
   folder: string,

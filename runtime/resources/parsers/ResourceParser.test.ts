@@ -45,7 +45,6 @@ beforeAll(async () => {
   classes = await compileJava(undefined, Object.fromEntries(texts))
 })
 
-/** The class files of one package. */
 const compiled = (name: string): Files => Object.fromEntries(Object.entries(classes).filter(([path]) => dirname(path) === name))
 
 const png = Buffer.from('89504e470d0a1a0a00', 'hex')

@@ -14,7 +14,7 @@ import type { ResourceParseRequest, ResourceParseResult, ResourceTypeParser } fr
 import { saveParser } from './saveParser.ts'
 import { shaderPackParser } from './shaderPackParser.ts'
 
-/** All parsers, in the order of their use. A mod for several loaders gets its name from the first one that finds one. */
+/** In the order of their use. A mod for several loaders gets its name from the first parser that finds one. */
 const defaultParsers: ResourceTypeParser<any>[] = [
   fabricModParser,
   quiltModParser,
@@ -26,7 +26,6 @@ const defaultParsers: ResourceTypeParser<any>[] = [
   saveParser,
 ]
 
-/** Reads the metadata of mods, packs and worlds. */
 export class ResourceParser {
   constructor(private readonly parsers = defaultParsers) {}
 

@@ -21,7 +21,6 @@ export interface ResourceParseResult {
   icons: Uint8Array[]
 }
 
-/** Parser for one kind of metadata. */
 export interface ResourceTypeParser<Kind extends keyof ResourceMetadata = keyof ResourceMetadata> {
   readonly type: Kind
   readonly domain: ResourceDomain

@@ -1,6 +1,6 @@
 /**
- * Limit for the metadata of a file, in number of values. All metadata is stored in the index and sent to every window, for
- * hundreds of files. Mods with dozens of nested mods need a third of this.
+ * Limit for the metadata of a file, in number of values: all metadata is sent to every window, for hundreds of files. Mods with
+ * dozens of nested mods need a third of this.
  */
 const MAX_WEIGHT = 10_000
 /** Number of characters that count as another value. */
@@ -31,7 +31,7 @@ function cut(value: unknown, room: number, depth: number): unknown {
   return isList ? Object.values(kept) : kept
 }
 
-/** Counts the values, but stops above the limit. */
+/** Stops counting above the limit. */
 function weigh(value: unknown): number {
   if (typeof value === 'string') return 1 + value.length / TEXT_UNIT
   if (typeof value !== 'object' || !value) return 1

@@ -1,6 +1,5 @@
 import type { ModAnnotationRecord, ModContainerRecord } from '#shared/resources/modMetadata'
 
-/** What the classes of a jar tell about its mods. */
 export interface ClassScanResult {
   usedForgePackage: boolean
   usedLegacyFMLPackage: boolean

@@ -23,14 +23,12 @@ const tellingConstants = new Map<string, keyof FieldGuesses>([
   ['MOD_VERSION', 'version'],
 ])
 
-/** Fields of a mod container. */
 const containerFields = new Map<string, keyof FieldGuesses>([
   ['modId', 'modid'],
   ['version', 'version'],
   ['name', 'name'],
 ])
 
-/** Collects data about the mod from one class. */
 export class ModClassVisitor extends ClassVisitor {
   #className = ''
   /** Values from the constructor, if the class is a mod container. */
