@@ -31,10 +31,9 @@ interface LauncherAppEvents {
   'download-cdn': [kind: string, file: string]
 }
 
-/** The system that the launcher runs on. */
 export type Platform = Pick<Environment, 'os' | 'osRelease' | 'arch'>
 
-/** A feature of the main process. The function is called once, in the constructor of the application object. */
+/** Called once, in the constructor of the application object. */
 export type LauncherAppPlugin = (app: LauncherApp, manifest: LauncherAppManifest) => unknown
 
 /** A request of a page. `sender` is the window that shows the page. */
@@ -44,7 +43,6 @@ interface PageMessage {
 
 export type PageMessageHandler = (message: PageMessage, ...args: any[]) => unknown
 
-/** The windows, as all parts of the main process may use them. */
 export interface Windows {
   /**
    * Sets the handler for the requests of pages on a channel.
@@ -55,7 +53,7 @@ export interface Windows {
   broadcast(channel: string, ...payload: unknown[]): void
   /** Sends an event of a service to the windows whose pages listen to it. */
   tellPages(service: string | undefined, event: string, args: unknown[]): void
-  /** Brings the launcher's window to the front. If only the game's log is open, that one. */
+  /** Brings the launcher's window to the front; if only the game's log is open, that one. */
   requireFocus(): void
   /** HTML of the page that the user's browser shows after a sign-in. */
   getLoginSuccessHTML(): string
@@ -75,7 +73,6 @@ const QUIT_TIMEOUT = 10_000
 
 const SYSTEM_NAMES: Record<string, Platform['os']> = { win32: 'windows', darwin: 'osx' }
 
-/** The application object, which all parts of the main process get. */
 export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   readonly host: DesktopHost
   readonly shell: Shell
@@ -100,7 +97,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   readonly protocol = new LauncherProtocolHandler()
   readonly server: Server = createLocalServer(this.protocol)
   readonly build = 0
-  /** Sends requests to other servers, except downloads. */
+  /** For all requests except downloads. */
   fetch: typeof fetch = (address, options) => fetch(address, options)
   /** Whether the main window stays hidden until something asks for focus, as in a direct launch. */
   deferredWindowOpen = false
@@ -134,7 +131,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     return `ostrel/ostrel_minecraft_launcher/${this.version}`
   }
 
-  /** Whether the launcher has begun to end. */
+  /** True as soon as the launcher begins to end. */
   get disposed() {
     return !!this.disposal
   }
@@ -189,12 +186,11 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     setTimeout(() => this.exit(1), QUIT_TIMEOUT).unref()
   }
 
-  /** Ends the process at once, without saving anything. */
+  /** Does not save anything. */
   exit(code?: number) {
     this.host.exit(code ?? 0)
   }
 
-  /** Quits, and starts the launcher again with these arguments. */
   relaunch(args: string[]): Promise<void> {
     if (!this.works.isEmpty) return this.finishWork(() => this.relaunch(args))
     this.host.relaunch(args)

@@ -11,9 +11,9 @@ export interface SerializedError {
 type ErrorLike = Error & { errors?: unknown; exception?: unknown }
 
 /**
- * Converts any thrown value to a plain record, and a group of errors to a list of records. Secrets in messages are masked, since
- * pages show them: errors of the system can contain a command line with the user's token, or a URL with a password. Messages of
- * an `Exception` are written for users and stay as they are.
+ * Converts any thrown value to a plain record, and a group of errors to a list of records. Masks secrets, since pages show the
+ * messages: errors of the system can contain a command line with the user's token, or a URL with a password. Messages of an
+ * `Exception` are written for users and stay as they are.
  */
 export async function getSerializedError(value: unknown): Promise<SerializedError | SerializedError[]> {
   if (value === undefined || value === null) return {}

@@ -1,9 +1,8 @@
-/** Replaces each group of errors by its members. */
 export function flattenErrors(errors: unknown[]): unknown[] {
   return errors.flatMap((error) => (error instanceof AggregateError ? error.errors : [error]))
 }
 
-/** Combines errors into one: a single error stays as it is, several become an `AggregateError`. */
+/** A single error stays as it is, several become an `AggregateError`. */
 export function joinErrors(errors: unknown[], getMessage?: (errors: unknown[]) => string): unknown {
   if (errors.length === 1) return errors[0]
   const all = flattenErrors(errors)

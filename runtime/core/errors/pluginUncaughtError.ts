@@ -1,6 +1,6 @@
 import type { LauncherApp } from '../LauncherApp.ts'
 
-/** Logs uncaught errors. Without this, they would end the launcher. */
+/** Without this, uncaught errors would end the launcher. */
 export function pluginUncaughtError(app: LauncherApp) {
   const logger = app.getLogger('App')
   const report = (kind: string) => (error: unknown) => {

@@ -5,7 +5,7 @@ import { rename } from '../../files/rename.js'
 
 export type LogLevel = 'INFO' | 'WARN' | 'ERROR'
 
-/** Created once: `toLocaleString` would create a new formatter again and again, which takes long enough to delay the windows. */
+/** Created once: `toLocaleString` would create a formatter for each line, and so delay the windows. */
 const timeFormat = new Intl.DateTimeFormat(undefined, {
   year: 'numeric',
   month: 'numeric',
@@ -18,7 +18,7 @@ const timeFormat = new Intl.DateTimeFormat(undefined, {
 /** Maximum size of a log file, in bytes. Then it is renamed, which replaces the previous one, and a new file begins. */
 const MAX_SIZE = 20 * 1024 * 1024
 
-/** One log file. Lines are collected until the file is open and earlier lines are written. */
+/** One log file. Collects lines until the file is open and earlier lines are written. */
 export class LogSink {
   path?: string
   #file?: FileHandle

@@ -14,7 +14,7 @@ interface LogRecords {
   failure: [destination: string, tag: string, error: Error]
 }
 
-/** Passes on all log records of the main process. Records are collected until `release`, if there is no listener yet. */
+/** Passes on all log records of the main process. Collects them until `release`, if there is no listener yet. */
 export class LogEmitter extends EventEmitter<LogRecords> {
   #backlog?: (() => void)[] = []
 
@@ -23,7 +23,6 @@ export class LogEmitter extends EventEmitter<LogRecords> {
     if (!send()) this.#backlog?.push(send)
   }
 
-  /** Sends the collected records, and stops collecting. */
   release() {
     const backlog = this.#backlog ?? []
     this.#backlog = undefined

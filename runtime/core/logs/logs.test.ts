@@ -25,7 +25,6 @@ async function start(folder = createTestFolder()) {
   pluginLogConsumer(app)
   const root = await app.registry.get(kLogRoot)
   const quit = () => Promise.all(disposers.map((dispose) => dispose()))
-  /** Reads the lines of a log file, without their times. */
   const read = async (name: string) => (await readFile(join(root, `${name}.log`), 'utf8')).replace(/^(\[[A-Z]+\]) \[[^\]]+\]/gm, '$1')
   return { getLogger, root, quit, read }
 }

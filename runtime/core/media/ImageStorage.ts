@@ -7,7 +7,7 @@ import { linkOrCopyFile, replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { exists } from '../../files/presence.ts'
 
-/** Stores the icons of mods, packs and instances. Each file is named by the SHA-1 of its content, so equal icons are stored once. */
+/** Stores the icons of mods, packs and instances. Files are named by the SHA-1 of their content, so equal icons are stored once. */
 export class ImageStorage {
   readonly #folder: Promise<unknown>
 
@@ -21,7 +21,7 @@ export class ImageStorage {
     return join(this.root, sha1)
   }
 
-  /** Stores an image and resolves with its URL for pages. */
+  /** Resolves with the image's URL for pages. */
   async addImage(pathOrData: string | Uint8Array): Promise<string> {
     await this.#folder
     let sha1: string
@@ -31,7 +31,7 @@ export class ImageStorage {
       if (!(await exists(this.getPath(sha1)))) await linkOrCopyFile(source, this.getPath(sha1))
     } else {
       sha1 = createHash('sha1').update(pathOrData).digest('hex')
-      // Written without `fsync`: a new folder of mods brings hundreds of icons, and one that a power failure destroys can be stored again.
+      // Written without `fsync`: a new folder of mods brings hundreds of icons, and lost ones can be stored again.
       if (!(await exists(this.getPath(sha1)))) await this.write(this.getPath(sha1), (beside) => writeFile(beside, pathOrData))
     }
     return `http://launcher/image/${sha1}`

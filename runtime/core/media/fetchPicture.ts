@@ -1,7 +1,7 @@
 import { dropAnswer, type LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { readWhole } from '../protocol/readWhole.ts'
 
-/** Loads an image from a URL that pages can use. Resolves with nothing if there is no image. */
+/** Undefined if there is no image at the URL. */
 export async function fetchPicture(protocol: LauncherProtocolHandler, url: string): Promise<Buffer | undefined> {
   const answer = await protocol.handle({ url })
   const { status, body } = answer

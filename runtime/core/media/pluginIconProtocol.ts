@@ -7,7 +7,6 @@ const icons: Record<string, string> = {
   logoDark: 'dark@256x256.png',
 }
 
-/** Serves the launcher's logo to pages. */
 export function pluginIconProtocol(app: LauncherApp) {
   app.protocol.registerHandler('http', async (context) => {
     const { host, pathname } = context.request.url

@@ -5,7 +5,6 @@ import { answerWithPicture } from './fileAnswer.ts'
 import { getImageType } from './getImageType.ts'
 import { ImageStorage } from './ImageStorage.ts'
 
-/** Registers the `ImageStorage`, and serves its images to pages. */
 export function pluginImageStorage(app: LauncherApp) {
   const storage = new ImageStorage(join(app.appDataPath, 'resource-images'))
   app.registry.register(ImageStorage, storage)

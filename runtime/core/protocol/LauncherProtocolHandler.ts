@@ -18,12 +18,11 @@ export interface ProtocolResponse {
   body?: ProtocolBody
 }
 
-/** A request with optional fields, except the URL. */
 export type ProtocolInput = Omit<Partial<ProtocolRequest>, 'url'> & { url: string | URL }
 
 export type ProtocolAnswer = ProtocolResponse & { status: number }
 
-/** Closes the stream of an answer that is not read. Otherwise its file or connection would stay open. */
+/** Closes the stream of an answer that is not read, and with it the file or connection. */
 export function dropAnswer({ body }: ProtocolResponse) {
   if (body instanceof Readable) body.destroy()
 }

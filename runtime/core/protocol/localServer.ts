@@ -9,7 +9,7 @@ import type { LauncherProtocolHandler, ProtocolAnswer } from './LauncherProtocol
 /** Values of the `Host` header that local programs use. */
 const LOCAL_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i
 
-/** Creates the server through which other local programs, such as the browser after a sign-in or the game, reach the launcher. */
+/** Other local programs reach the launcher by this server, such as the browser after a sign-in, or the game. */
 export function createLocalServer(protocol: LauncherProtocolHandler): Server {
   return createServer(async (request, response) => {
     try {
@@ -36,7 +36,7 @@ async function answer(protocol: LauncherProtocolHandler, request: IncomingMessag
   return protocol.handle({ method, url, headers: headers as Record<string, string>, body: request })
 }
 
-/** Makes the server listen on 127.0.0.1, on the first free port of a series, or on any free port if all are taken. */
+/** Listens on 127.0.0.1, on the first free port of a series, or on any free port if all are taken. */
 export async function listen(server: Server, port: number, nextPort: (port: number) => number): Promise<number> {
   while (port <= 65535 && !(await tryToListen(server, port))) port = nextPort(port)
   if (!server.listening) await tryToListen(server, 0)

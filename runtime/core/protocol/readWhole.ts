@@ -3,7 +3,6 @@ import { InternalError } from '#shared/exceptions/AnyError'
 /** Limit for an answer in memory, in bytes. The longest lists have some 10 MB. An endless answer would use up all memory. */
 const MAX_SIZE = 128 * 1024 * 1024
 
-/** Reads an answer from another server into memory. Rejects if it is too long. */
 export async function readWhole(body: AsyncIterable<Uint8Array>): Promise<Buffer> {
   const chunks: Uint8Array[] = []
   let size = 0

@@ -8,7 +8,6 @@ export type Class<Instance> = new (...args: any[]) => Instance
 
 export type RegistryKey<Value> = InjectionKey<Value> | Class<Value>
 
-/** Property of a class with the registry keys of its constructor's parameters. */
 export const kParams = Symbol('params')
 
 export type InjectableClass = { [kParams]?: (RegistryKey<unknown> | undefined)[] }
@@ -23,11 +22,11 @@ interface Entry {
 
 const isClass = (key: RegistryKey<unknown>): key is Class<unknown> => typeof key === 'function'
 
-/** Registry in which the parts of the main process offer and request values by key, in any order. */
+/** The parts of the main process offer and request values here by key, in any order. */
 export class ObjectFactory {
   private readonly entries = new Map<RegistryKey<unknown>, Entry>()
 
-  /** Offers a value. If a key is registered twice, the first value counts. */
+  /** If a key is registered twice, the first value counts. */
   register<Value>(key: RegistryKey<Value>, value: Value): this {
     const entry = this.entries.get(key) ?? this.createEntry(key)
     entry.handled = true
@@ -35,7 +34,7 @@ export class ObjectFactory {
     return this
   }
 
-  /** Offers a value that is only created when it is first requested. */
+  /** The value is only created when it is first requested. */
   registerOnDemand<Value>(key: RegistryKey<Value>, make: () => Promise<Value>): this {
     const entry = this.entries.get(key)
     if (entry) entry.signal.accept(make())

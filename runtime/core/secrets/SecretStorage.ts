@@ -1,6 +1,5 @@
 import { AnyError } from '#shared/exceptions/AnyError'
 
-/** Stores the user's secrets encrypted. */
 export interface SecretStorage {
   /**
    * Rejects with a `KeyringError` if there is a secret that cannot be read at the moment.

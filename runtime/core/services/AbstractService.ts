@@ -6,7 +6,7 @@ import type { LauncherApp } from '../LauncherApp.ts'
 import type { Logger } from '../logs/Logger.ts'
 import { getServiceKey } from './ExposeServiceKey.ts'
 
-/** Base class of services, whose methods pages can call. Events reach listeners in the main process and in pages. */
+/** Pages can call the methods of a service. Its events reach listeners in the main process and in pages. */
 export abstract class AbstractService extends EventEmitter {
   protected readonly logger: Logger
   readonly log: Logger['log']

@@ -3,7 +3,7 @@ import type { AbstractService } from './AbstractService.ts'
 type LockKeys = string | string[] | ((this: any, ...args: any[]) => string | string[])
 
 /**
- * Holds the locks of the given keys while the method runs. A method that calls another one with the same lock would wait forever.
+ * Holds the locks of these keys while the method runs. If it calls another method with the same lock, both wait forever.
  * @param keys the keys, or a function that derives them from the method's arguments
  */
 export function Lock(keys: LockKeys) {

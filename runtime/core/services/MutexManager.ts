@@ -13,7 +13,7 @@ export class MutexManager extends EventEmitter<{ wait: [] }> {
     return mutex
   }
 
-  /** Runs the work while holding all these locks. They are requested at the same time: one after another could deadlock. */
+  /** Requests all locks at the same time: one after another could deadlock. */
   async runExclusive<Result>(keys: string[], work: () => Promise<Result>): Promise<Result> {
     const held = keys.filter((key) => this.of(key).isLocked())
     this.awaited.push(...held)

@@ -1,7 +1,7 @@
 import type { ServiceKey } from '#shared/services/ServiceKey'
 import type { InjectionKey } from '../registry/ObjectFactory.ts'
 
-/** Resolves with a service, which is created if necessary. */
+/** Creates the service if necessary. */
 export type FindService = <Methods, Events>(key: ServiceKey<Methods, Events>) => Promise<Methods>
 
 /** For code outside the services, such as launch hooks, that rarely needs one. */

@@ -11,10 +11,9 @@ import { getServiceKey } from './ExposeServiceKey.ts'
 import { kFindService, type FindService } from './findService.ts'
 import { StatefulService } from './StatefulService.ts'
 
-/** Answer to a service call: either a result or an error. */
 type ServiceReply = { result: unknown } | { error: SerializedError | SerializedError[] }
 
-/** Lets pages call the methods of these services. The first call creates the service. */
+/** The first call of a page creates the service. */
 export function pluginServicesHandler(services: Class<AbstractService>[]): LauncherAppPlugin {
   return function pluginServicesHandler(app) {
     const states = new ServiceStateManager(app)

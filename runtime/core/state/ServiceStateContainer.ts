@@ -6,7 +6,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { WindowConnection } from './WindowConnection.ts'
 
 /**
- * Creates a state when a window first requests it.
+ * Called when a window first requests the state.
  * @returns the state, a function that stops updating it when no window holds it any more, and one that updates it now
  */
 export type StateFactory<State> = (
@@ -17,7 +17,7 @@ const containers = new WeakMap<object, ServiceStateContainer>()
 
 /** A shared state. Reports its mutations to listeners and to the windows that have a copy. */
 export class ServiceStateContainer<State extends object = any> {
-  /** Number of running operations of this state. Windows show the state as busy while there are any. */
+  /** Number of running operations. Windows show the state as busy while there are any. */
   semaphore = 0
   state?: SharedState<State>
 
@@ -89,7 +89,7 @@ export class ServiceStateContainer<State extends object = any> {
     this.listeners.emit('*', name, payload)
   }
 
-  /** Shows the state as busy until the given operation is finished. */
+  /** Shows the state as busy until the operation is finished. */
   doAsyncOperation = async <Result>(operation: Promise<Result>): Promise<Result> => {
     this.semaphore++
     this.pushSemaphore()
@@ -101,7 +101,7 @@ export class ServiceStateContainer<State extends object = any> {
     }
   }
 
-  /** Wraps a function so that the state is shown as busy while the function runs. */
+  /** Shows the state as busy while the function runs. */
   defineAsyncOperation = <Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) => {
     return (...args: Args): Promise<Result> => this.doAsyncOperation(run(...args))
   }
@@ -136,7 +136,7 @@ export class ServiceStateContainer<State extends object = any> {
     return this.windows.has(window)
   }
 
-  /** Removes all listeners and windows. The record keeps its data, but its mutations are no longer reported. */
+  /** The record keeps its data, but its mutations are no longer reported. */
   destroy() {
     this.listeners.removeAllListeners()
     this.windows.clear()

@@ -4,7 +4,6 @@ import type { LauncherApp } from '../LauncherApp.ts'
 import { ServiceStateContainer, type StateFactory } from './ServiceStateContainer.ts'
 import type { WindowConnection } from './WindowConnection.ts'
 
-/** Whether a value is a shared state. */
 export function isStateObject(value: unknown): value is SharedState<object> {
   return typeof value === 'object' && value !== null && '__state__' in value
 }
@@ -42,7 +41,7 @@ export class ServiceStateManager {
     return this.createContainer<State>(key, true).share(state)
   }
 
-  /** Returns the state with this id after updating it, or creates it with the factory. It ends when no window holds it any more. */
+  /** Updates the state with this id, or creates it with the factory. It ends when no window holds it any more. */
   async registerOrGet<State extends object>(id: string, factory: StateFactory<State>): Promise<SharedState<State>> {
     const existing = this.containers.get(id)
     if (!existing) {
@@ -58,7 +57,7 @@ export class ServiceStateManager {
     return this.containers.get(id) === existing ? state : this.registerOrGet(id, factory)
   }
 
-  /** Returns the state with this id, or nothing if it does not exist or is still being created. */
+  /** Undefined if the state does not exist or is still being created. */
   get<State extends object>(id: string): SharedState<State> | undefined {
     return this.containers.get(id)?.state
   }
@@ -72,10 +71,7 @@ export class ServiceStateManager {
     }
   }
 
-  /**
-   * Runs work on a folder, such as moving it, while no state watches the folder. All states of the folder end afterwards, and
-   * pages that hold one request a new one.
-   */
+  /** Runs work on a folder, such as moving it, while no state watches the folder. Its states end afterwards, and pages request new ones. */
   async runUnwatched(folder: string, work: () => Promise<void>): Promise<void> {
     const getStates = () => [...this.containers.values()].filter(({ id }) => id.endsWith(`://${folder}`))
     await Promise.allSettled(getStates().map((container) => container.stop()))

@@ -3,7 +3,6 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { TaskState } from '#shared/tasks/TaskState'
 import type { FileUse } from './FileUse.ts'
 
-/** Thrown by work that was cancelled. */
 export class CancelledError extends InternalError {
   constructor() {
     super('CancelledError', 'Cancelled')
@@ -28,7 +27,6 @@ export interface TaskContext {
   onCancelled?(task: BaseTask<any>): void
 }
 
-/** Creates a counter for the ids of a task and its children. */
 function createFork(): () => number {
   let next = 0
   return () => next++
@@ -46,7 +44,6 @@ export abstract class BaseTask<Result = unknown> {
   name = ''
   /** Arguments for the text, by name. */
   param: Record<string, any> = {}
-  /** Source of the current transfer. */
   from?: string
   to?: string
   parent?: BaseTask<any>
@@ -96,7 +93,6 @@ export abstract class BaseTask<Result = unknown> {
     return this
   }
 
-  /** Sets the user's files that the task works on. */
   uses(files: FileUse): this {
     this.files = files
     return this
@@ -115,7 +111,7 @@ export abstract class BaseTask<Result = unknown> {
     void this.#run()
   }
 
-  /** Resolves with the task's result. Rejects with its error, or with a `CancelledError` as soon as it is cancelled. */
+  /** Rejects with the task's error, or with a `CancelledError` as soon as it is cancelled. */
   wait(): Promise<Result> {
     return this.#completion.promise
   }
@@ -125,7 +121,7 @@ export abstract class BaseTask<Result = unknown> {
     return this.wait()
   }
 
-  /** The result, if the task has succeeded already. */
+  /** Undefined until the task has succeeded. Throws its error. */
   get(): Result | undefined {
     if (this.state === TaskState.Failed) throw this.#failure
     return this.isDone ? this.#result : undefined
@@ -174,7 +170,6 @@ export abstract class BaseTask<Result = unknown> {
     this.parent?.onChildUpdate(chunkSize)
   }
 
-  /** Changes the task's result to that of `transform`. */
   map<Mapped>(transform: (this: this, result: Result) => Mapped | Promise<Mapped>): BaseTask<Mapped> {
     const runTask = this.runTask
     const mapped = this as unknown as BaseTask<Mapped>

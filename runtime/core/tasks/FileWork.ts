@@ -5,7 +5,7 @@ import type { FileUse } from './FileUse.ts'
 export type Next = () => Promise<void>
 export type RunPart = <Result>(part: BaseTask<Result>) => Promise<Result>
 
-/** Work on many files, such as copying a game. It can be paused and cancelled between two files. */
+/** Work on many files, such as copying a game. Can be paused and cancelled between two files. */
 export class FileWork<Result> extends BaseTask<Result> {
   readonly #stop = new AbortController()
   #resumed?: PromiseSignal<void>
@@ -24,7 +24,7 @@ export class FileWork<Result> extends BaseTask<Result> {
   ) {
     super()
     this.setName(name, param).uses(files)
-    // Work that never calls `next` can be neither paused nor cancelled. Deleting a game, for example, must not stop halfway.
+    // Work that never calls `next` can be neither paused nor cancelled: deleting a game, for example, must not stop halfway.
     this.isOperable = run.length > 0
   }
 

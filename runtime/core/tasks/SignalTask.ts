@@ -1,6 +1,6 @@
 import { AbortableTask } from './AbortableTask.ts'
 
-/** A task whose work stops when its signal is aborted. A pause aborts the work, and a resume starts it again. */
+/** A pause aborts the signal, and a resume runs the work again with a new one. */
 export abstract class SignalTask<Result = unknown> extends AbortableTask<Result> {
   #controller = new AbortController()
 

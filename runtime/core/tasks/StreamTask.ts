@@ -2,7 +2,7 @@ import { Transform } from 'node:stream'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { BaseTask } from './BaseTask.ts'
 
-/** A task that copies streams. Counts the bytes, and holds them back while it is paused. */
+/** Counts the bytes of the task's streams, and holds them back while it is paused. */
 export abstract class StreamTask extends BaseTask<void> {
   #resumed?: PromiseSignal<void>
 

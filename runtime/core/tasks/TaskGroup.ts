@@ -9,13 +9,13 @@ interface TaskGroupOptions {
   getErrorMessage?(errors: unknown[]): string
 }
 
-/** A task with child tasks. Its progress is the sum of theirs. */
+/** The progress is the sum of the child tasks' progress. */
 export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
   readonly children: BaseTask<any>[] = []
   /** Set while the group is paused or about to be, and resolved by a resume. No child starts before that. */
   protected paused?: PromiseSignal<void>
 
-  /** Runs tasks in parallel as children of this one. Resolves with their results in order. */
+  /** Runs tasks in parallel. Resolves with their results in order. */
   async all<Results extends readonly unknown[] | []>(
     tasks: { readonly [Position in keyof Results]: BaseTask<Results[Position]> },
     options: TaskGroupOptions = { throwErrorImmediately: true },

@@ -10,7 +10,6 @@ import { CancelledError, type BaseTask, type TaskContext } from './BaseTask.ts'
 import type { TaskEvents, Tasks } from './keys.ts'
 import type { WorkRegister } from './WorkRegister.ts'
 
-/** Runs the tasks that services submit, and reports the events of these tasks and their children. */
 export class TaskManager implements Tasks {
   readonly emitter = new EventEmitter<TaskEvents>()
   readonly trees = new Map<string, BaseTask>()

@@ -14,7 +14,7 @@ export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {
     this.setName(name, param)
   }
 
-  /** Runs a child task as the next step and resolves with its result. */
+  /** Runs a child task as the next step. */
   async yield<ChildResult>(child: BaseTask<ChildResult>): Promise<ChildResult> {
     while (this.paused) await this.paused
     if (!this.isRunning) throw new Error('IllegalState')
@@ -31,7 +31,7 @@ export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {
   }
 }
 
-/** Creates a task with several steps: `task('install', async function () { await this.yield(…) })`. */
+/** Usage: `task('install', async function () { await this.yield(…) })` */
 export function task<Result>(name: string, executor: TaskExecutor<Result>, param?: Record<string, any>): TaskRoutine<Result> {
   return new TaskRoutine(name, executor, param)
 }

@@ -16,7 +16,6 @@ type EntryResolver = (entry: Entry) => string | Promise<string>
 
 const getDefaultEntryResolver = (): EntryResolver => (entry) => entry.fileName
 
-/** Extracts entries of an open archive into a folder. */
 export class UnzipTask extends StreamTask {
   readonly #stop = new AbortController()
 
@@ -44,7 +43,7 @@ export class UnzipTask extends StreamTask {
     this.update(0)
     await this.#requireSpace()
 
-    // Even on an error, this waits until no file is being written any more. Cleaning up afterwards then finds all files.
+    // Even on an error, this waits until no file is being written any more, so that cleaning up finds all files.
     await runWithLimit(targets, ([entry, target]) => this.#extract(entry, target))
   }
 

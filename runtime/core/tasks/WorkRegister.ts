@@ -26,8 +26,8 @@ export class WorkRegister {
   }
 
   /**
-   * Runs a task, unless it conflicts with a running one. If the same task is already running, returns its result: otherwise, an
-   * impatient second click would copy a game twice.
+   * Throws if the task conflicts with a running one. If the same task is already running, returns its result: an impatient second
+   * click would copy a game twice.
    */
   async run<Result>(task: BaseTask<Result>, files: FileUse, run: () => Promise<Result>): Promise<Result> {
     const use = await locate(files)
@@ -52,7 +52,7 @@ export class WorkRegister {
     this.#refuse([...this.#works.keys()][0])
   }
 
-  /** Waits until no running task conflicts with the use of these files, and resumes paused ones. Rejects when the signal is aborted. */
+  /** Waits until no running task conflicts with the use of these files, and resumes paused ones. */
   async whenFree(files: FileUse, signal?: AbortSignal) {
     const use = await locate(files)
     const given = createPromiseSignal()
@@ -100,8 +100,8 @@ function isAnyInside(paths: string[], folders: string[]): boolean {
 }
 
 /**
- * Finds the real places of the files, since several games can have links to one world. A task that reads through a link needs the
- * link and its target. A task that deletes a link does not touch the target.
+ * Finds the real places of the files, since several games can have links to one world. Reading through a link needs the link and
+ * its target. Deleting a link does not touch the target.
  */
 async function locate({ reads = [], changes = [], adds = [] }: FileUse): Promise<LocatedUse> {
   const findAll = async (paths: string[], ...ways: ((path: string) => Promise<string>)[]) => {

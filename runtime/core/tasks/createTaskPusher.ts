@@ -8,7 +8,7 @@ const INTERVAL = 500
 const THRESHOLD = 30
 
 /**
- * Collects the events of tasks into batches, and pushes these to a window.
+ * Pushes the events of tasks to a window in batches.
  * @returns a function that ends this
  */
 export function createTaskPusher(emitter: EventEmitter<TaskEvents>, push: (batch: TaskBatch) => void): () => void {

@@ -2,7 +2,6 @@ import type { TaskError, TaskPayload } from '#shared/tasks/taskPayloads'
 import type { BaseTask } from './BaseTask.ts'
 import { TaskGroup } from './TaskGroup.ts'
 
-/** Describes a task and its children for a window. */
 export function mapTaskToTaskPayload(uuid: string, task: BaseTask): TaskPayload {
   return {
     id: task.id,

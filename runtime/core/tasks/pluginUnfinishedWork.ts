@@ -12,7 +12,7 @@ import { kTasks } from './keys.ts'
 /** A task that was running when the launcher was killed. */
 interface BegunWork extends WorkName, Omit<FileUse, 'reads'> {}
 
-/** Stores the running tasks on the user's files. After a kill, the next start deletes their incomplete files and tells the user. */
+/** Stores which tasks are working on the user's files. After a kill, the next start deletes their incomplete files and tells the user. */
 export async function pluginUnfinishedWork(app: LauncherApp) {
   const file = join(app.appDataPath, 'unfinished-work.json')
   const logger = app.getLogger('UnfinishedWork')

@@ -5,7 +5,6 @@ import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSig
 import type { Logger } from '../logs/Logger.ts'
 import type { WorkerReply, WorkerRequest } from './protocol.ts'
 
-/** Starts a new thread with these options. */
 type WorkerFactory = (options?: WorkerOptions) => Worker
 
 interface WorkerSignatures<Methods> {
@@ -17,8 +16,8 @@ interface WorkerSignatures<Methods> {
 const IDLE_TIMEOUT = 60_000
 
 /**
- * Creates functions that call the methods of a worker thread. The thread starts with the first call, and ends after a minute
- * without calls. Arguments and results are copied.
+ * Creates functions that call the methods of a worker thread. It starts with the first call, and ends after a minute without calls.
+ * Arguments and results are copied.
  * @returns the functions, and one that ends the thread for good
  */
 export function createLazyWorker<Methods extends object>(

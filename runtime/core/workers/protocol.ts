@@ -1,4 +1,4 @@
-/** A call of a worker's method, or a request for the next value of a generator. */
+/** A call of a method, or a request for the next value of a generator. */
 export interface WorkerRequest {
   type: string
   id: number

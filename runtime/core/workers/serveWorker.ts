@@ -6,7 +6,6 @@ import type { WorkerReply, WorkerRequest } from './protocol.ts'
 /** Functions that a worker offers. They return a result, a promise or an async generator. */
 export type WorkerHandlers = Record<string, (...args: any[]) => unknown>
 
-/** Answers calls of the main process in a worker thread. */
 export function serveWorker(handlers: WorkerHandlers, port: MessagePort = parentPort!) {
   if (port === parentPort) installStackFormat()
   const generators = new Map<number, AsyncGenerator>()
