@@ -26,7 +26,7 @@ export interface AccountSystem {
   refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions): Promise<SignIn>
   /** Lets the user sign in again in a browser. Rejects like `refresh`, also if the service wants a password. */
   signInAgain(user: Readonly<UserProfile>, signal: AbortSignal, announce: Announce): Promise<SignIn>
-  /** The account has to be refreshed before. */
+  /** Changes the skin or cape. The account has to be refreshed before. */
   setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, options: UploadSkinOptions): Promise<UserProfile>
   /**
    * Lets the account join games with another of its game profiles. Rejects with a `SignInEndedError` if the server wants the

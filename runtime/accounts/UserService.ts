@@ -42,7 +42,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   #login?: AbortController
   #refreshes = new AbortController()
 
-  /** A property, because pages can call every method. */
+  /** Sets who signs users in for an authority. A property, because pages can call every method. */
   readonly registerAccountSystem = (authority: string, system: AccountSystem) => void this.#systems.set(authority, system)
 
   constructor(
@@ -218,12 +218,12 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
 
   readonly #announce: Announce = (event, ...args) => this.emit(event, ...args)
 
-  /** Undefined for offline accounts. */
+  /** The system that signs the account in; undefined for offline accounts. */
   #findSystem({ authority }: UserProfile): AccountSystem | undefined {
     return this.#systems.get(authority) ?? (/^https?:/.test(authority) ? this.yggdrasil : undefined)
   }
 
-  /** Does nothing for offline accounts. */
+  /** Renews the account at its service. Does nothing for offline accounts. */
   #renew(user: UserProfile, options: RefreshUserOptions): Promise<void> {
     const ask = async (signal: AbortSignal) => {
       try {

@@ -6,7 +6,7 @@ import type { GameProfile, UserProfile } from '#shared/accounts/UserProfile'
 /** Id of the offline account in the oldest versions, which had only one. */
 const FIRST_OFFLINE_USER = createUserId('OFFLINE', AUTHORITY_DEV)
 
-/** In the format of authentication servers. */
+/** Result of an offline sign-in, in the format of authentication servers. */
 interface OfflineAuthentication {
   accessToken: string
   clientToken: string

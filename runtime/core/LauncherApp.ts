@@ -33,7 +33,7 @@ interface LauncherAppEvents {
 
 export type Platform = Pick<Environment, 'os' | 'osRelease' | 'arch'>
 
-/** Called once, in the constructor of the application object. */
+/** A feature of the main process. Called once, in the constructor of the application object. */
 export type LauncherAppPlugin = (app: LauncherApp, manifest: LauncherAppManifest) => unknown
 
 /** A request of a page. `sender` is the window that shows the page. */
@@ -97,7 +97,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   readonly protocol = new LauncherProtocolHandler()
   readonly server: Server = createLocalServer(this.protocol)
   readonly build = 0
-  /** For all requests except downloads. */
+  /** Sends all requests to other servers except downloads. */
   fetch: typeof fetch = (address, options) => fetch(address, options)
   /** Whether the main window stays hidden until something asks for focus, as in a direct launch. */
   deferredWindowOpen = false
@@ -186,7 +186,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     setTimeout(() => this.exit(1), QUIT_TIMEOUT).unref()
   }
 
-  /** Does not save anything. */
+  /** Ends the process at once, without saving anything. */
   exit(code?: number) {
     this.host.exit(code ?? 0)
   }

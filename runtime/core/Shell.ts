@@ -5,6 +5,6 @@ export interface Shell {
   /** Resolves with false if the folder is missing or cannot be opened. */
   openDirectory(path: string): Promise<boolean>
   openInBrowser(url: string): Promise<boolean>
-  /** Resolves with whether that succeeded. */
+  /** Resolves with whether the shortcut was created. */
   createShortcut(path: string, options: ShortcutOptions): Promise<boolean>
 }

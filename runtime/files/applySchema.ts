@@ -1,6 +1,6 @@
 import type { Schema } from '#shared/schemas/parts'
 
-/** The properties have the names that JSON Schema's validators use. */
+/** An error in a value, with the names that JSON Schema's validators use. */
 export interface SchemaError {
   /** JSON Pointer to the value. */
   instancePath: string

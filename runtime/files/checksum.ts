@@ -3,14 +3,14 @@ import { createReadStream } from 'node:fs'
 import { pipeline } from 'node:stream/promises'
 import { exists, handleOnlyNotFound } from './presence.ts'
 
-/** Returns the digest in lower-case hexadecimal digits. */
+/** Digest of a stream, in lower-case hexadecimal digits. */
 export async function checksumFromStream(stream: NodeJS.ReadableStream, algorithm: string): Promise<string> {
   const hash = createHash(algorithm)
   await pipeline(stream, hash)
   return hash.digest('hex')
 }
 
-/** Undefined if the file does not exist. Rejects if it cannot be read. */
+/** Digest of a file; undefined if it does not exist. Rejects if it cannot be read. */
 export function checksum(path: string, algorithm: string): Promise<string | undefined> {
   return checksumFromStream(createReadStream(path), algorithm).catch(handleOnlyNotFound)
 }

@@ -10,7 +10,7 @@ const ENCODINGS = ['gb18030', 'big5', 'cp932', 'cp949', 'cp866', 'cp437', 'cp850
 /** Below this confidence, the detected encoding is ignored. */
 const MIN_CONFIDENCE = 0.025
 
-/** Many programs write UTF-8 without setting the flag for it. Other names are hardly ever valid UTF-8. */
+/** Reads an entry's name. Many programs write UTF-8 without the flag for it, and other names are hardly ever valid UTF-8. */
 export function getName({ generalPurposeBitFlag, fileNameRaw, extraFields }: Entry): string {
   const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | SAYS_UTF8 : generalPurposeBitFlag
   return getFileNameLowLevel(flags, fileNameRaw, extraFields, false)

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 
-/** Ignores the kind of separators and, on Windows and macOS, the case. Does not ask the disk, so links are not followed. */
+/** Compares two paths, regardless of separators and, on Windows and macOS, of case. Does not follow links. */
 export function isSamePath(a: string, b: string): boolean {
   return getSpelling(a) === getSpelling(b)
 }

@@ -1,7 +1,7 @@
 import { copyPassively } from './copyPassively.ts'
 import { isWithoutLinks, linkDirectory } from './links.ts'
 
-/** Copies the folder if the disk supports no links. */
+/** Links to a folder, or copies it if the disk supports no links. */
 export async function linkOrCopyDirectory(src: string, dest: string): Promise<void> {
   try {
     await linkDirectory(src, dest)

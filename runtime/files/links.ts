@@ -14,7 +14,7 @@ import { replaceContent } from './replaceContent.ts'
 
 const LINK_TIMEOUT = 1500
 
-/** Returns true for a symbolic link, and false for a junction. */
+/** Links to a folder. Returns true for a symbolic link, and false for a junction. */
 export async function linkDirectory(src: string, dest: string): Promise<boolean> {
   try {
     await symlink(src, dest, 'dir')
@@ -36,7 +36,7 @@ export function isWithoutLinks(error: unknown): boolean {
   return isSystemError(error, EPERM_ERROR, 'ENOSYS', 'ENOTSUP', 'EISDIR', 'EINVAL')
 }
 
-/** Undefined if the path is neither a symbolic link nor a junction. */
+/** Path to which a symbolic link or junction leads; undefined for anything else. */
 export async function getLinkTarget(path: string): Promise<string | undefined> {
   const target = await readlink(path).catch(() => undefined)
   return target === undefined ? undefined : resolve(dirname(path), target)

@@ -48,7 +48,7 @@ export async function move(from: string, to: string, copies: Copies = new Map())
   return () => removeFolder(to)
 }
 
-/** The promise rejects only after all copying has ended. */
+/** Copies a file or folder. Rejects only after all copying has ended. */
 async function copy(source: string, destination: string, copies: Copies): Promise<void> {
   const stop = new AbortController()
   await runWithLimit([[source, destination]], async ([from, to]) => {

@@ -29,7 +29,7 @@ export async function missing(path: string): Promise<boolean> {
   return !(await exists(path))
 }
 
-/** True also for a link whose target is missing. */
+/** Whether there is anything at this path, even a link without a target. */
 export function isTaken(path: string): Promise<boolean> {
   return lstat(path).then(
     () => true,
@@ -44,7 +44,7 @@ export function isDirectory(path: string): Promise<boolean> {
   )
 }
 
-/** Returns no names if the folder does not exist. */
+/** Names in a folder; none if it does not exist. */
 export async function readdirIfPresent(path: string): Promise<string[]> {
   assertPath(path)
   return (await readdir(path).catch(handleOnlyNotFound)) ?? []

@@ -27,7 +27,7 @@ export async function rename(from, to, patience = PATIENCE) {
 }
 
 /**
- * Blocks the thread. Only for threads on which nothing else has to run.
+ * Like `rename`, but blocks the thread. Only for threads on which nothing else has to run.
  * @param {string} from
  * @param {string} to
  */

@@ -4,7 +4,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import { copyFile } from './copyFile.ts'
 import { OWNER_ONLY } from './replaceFile.ts'
 
-/** The user can repair the copy of the damaged file, and learns why all settings are back to their defaults. */
+/** Tells the user why all settings are back to their defaults, and where the damaged file is kept. */
 export class DamagedFileError extends InternalError {
   constructor(
     readonly path: string,

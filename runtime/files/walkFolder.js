@@ -18,7 +18,7 @@ export async function* walkFolder(folder) {
 }
 
 /**
- * Blocks the thread. Only for threads on which nothing else has to run.
+ * Like `walkFolder`, but blocks the thread. Only for threads on which nothing else has to run.
  * @param {string} folder
  * @returns {Generator<import('node:fs').Dirent>}
  */

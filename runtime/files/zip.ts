@@ -55,7 +55,7 @@ export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promis
   return found
 }
 
-/** Takes a fraction of the time that `walkEntriesGenerator` needs: archives can have thousands of entries. */
+/** Returns all entries, in a fraction of the time that `walkEntriesGenerator` needs. */
 export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   return new Promise((resolve, reject) => {
     const entries: Entry[] = []
@@ -84,7 +84,7 @@ export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   })
 }
 
-/** If several entries have the same name, the last one counts. */
+/** Returns the entries by name. If several have the same name, the last one counts. */
 export function getEntriesRecord(entries: Entry[]): Record<string, Entry> {
   return Object.fromEntries(entries.map((entry) => [entry.fileName, entry]))
 }
@@ -101,7 +101,7 @@ const LARGE_ENTRY = 16 * 1024 * 1024
 
 const inflateAside = promisify<Buffer, ZlibOptions, Buffer>(inflateRaw)
 
-/** For small files, such as manifests: returns the whole content. */
+/** Returns the whole content of an entry. For small files, such as manifests. */
 export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
   const largestSize = Math.max(entry.compressedSize, entry.uncompressedSize)
   if (largestSize > LARGE_ENTRY || options || !zip.isOpen || !entry.canDecodeFileData()) {

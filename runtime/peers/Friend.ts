@@ -130,7 +130,7 @@ export class Friend {
     })
   }
 
-  /** Throws if the other player's token cannot be answered. */
+  /** Starts to connect. Throws if the other player's token cannot be answered. */
   start() {
     this.link.start()
   }
@@ -302,7 +302,7 @@ async function give(open: () => Readable, stream: ChannelStream) {
   if (!stream.destroyed) await pipeline(open(), stream)
 }
 
-/** Pipes data in both directions, until one side closes. */
+/** Pipes data between a local program and a friend, until one side closes. */
 function join(socket: Socket, stream: ChannelStream) {
   socket.setNoDelay()
   pipeline(socket, stream, socket).catch(() => {

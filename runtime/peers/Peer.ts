@@ -38,7 +38,7 @@ const MAX_LEFT = 1000
 export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
   private hadControl = false
-  /** Also keeps the open streams from being garbage-collected. */
+  /** Open streams. The reference keeps them from being garbage-collected. */
   private readonly streams = new Set<ChannelStream>()
   private acceptedCount = 0
   private readonly fileFlow = new FileFlow()
@@ -69,7 +69,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return !!this.control?.isOpen()
   }
 
-  /** False while a broken connection is being restored. */
+  /** Whether messages arrive. They do not while a broken connection is being restored. */
   get isReachable() {
     return this.isOpen && !this.isAway
   }

@@ -64,7 +64,7 @@ const requests = compile<StreamRequest>({
   file: { path: { type: 'string', maxLength: 4096 }, first: { type: 'integer', minimum: 0 }, last: { type: 'integer', minimum: 0 } },
 })
 
-/** Returns undefined if the message is invalid. */
+/** Parses another launcher's message. Undefined if it is invalid. */
 export const readPeerMessage = (text: string) => read(text, messages)
 export const readStreamRequest = (label: string) => read(label, requests)
 

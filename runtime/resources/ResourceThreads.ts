@@ -7,7 +7,7 @@ export interface ResourceThread extends Omit<ResourceWorker, 'checksum'> {
   checksumAll: typeof checksumAll
 }
 
-/** A thread gets a call, and so is started, only when all threads before it are busy. */
+/** Distributes calls over threads. Each thread starts only when all before it are busy. */
 export function spreadOverThreads(threads: ResourceThread[]): ResourceWorker {
   // Threads are started in separate turns of the event loop. Starting all at once would block the windows.
   let turn: Promise<unknown> = Promise.resolve()

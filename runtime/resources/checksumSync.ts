@@ -29,7 +29,7 @@ function crc32Sync(path: string): number {
   return value
 }
 
-/** Each piece is overwritten by the next one. */
+/** Reads a file in pieces. Each is overwritten by the next one. */
 export function* readChunks(path: string): Generator<Buffer> {
   const file = openSync(path, 'r')
   try {
@@ -41,7 +41,7 @@ export function* readChunks(path: string): Generator<Buffer> {
 
 export type FileToRead = [path: string, algorithm: string]
 
-/** The error of one file does not affect the others. */
+/** Digest or error of each file. */
 export type ChecksumOutcomes = PromiseSettledResult<string | number | undefined>[]
 
 export async function checksumAll(files: FileToRead[]): Promise<ChecksumOutcomes> {

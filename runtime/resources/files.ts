@@ -10,7 +10,7 @@ export function getDomainedPath(path: string, root: string): string {
   return (isInRoot ? path.slice(root.length + 1) : relative(root, path)).replaceAll(sep, '/')
 }
 
-/** On Windows, files on another drive are stored with their absolute path. */
+/** Reverses `getDomainedPath`. On Windows, files on another drive are stored with their absolute path. */
 export const resolveDomainedPath = (root: string, domainedPath: string) => resolve(root, domainedPath)
 
 /** Whether a name cannot belong to a mod, a pack or a world: unfinished downloads, backups and system files. */
@@ -18,7 +18,7 @@ export const shouldIgnoreFile = (name: string) =>
   // Hidden files can also be the new version of a file while it is being written.
   name.startsWith('.') || ['.pending', '.DS_Store', '.backup', '.gitkeep', '.gitignore', '.rartemp'].some((end) => name.endsWith(end))
 
-/** Follows links. Undefined on an error. */
+/** Properties of a file or folder, or of a link's target; undefined on an error. */
 export async function getFile(path: string, fileName = basename(path)): Promise<ResourceFile | undefined> {
   const stats = await stat(path).catch(() => undefined)
   if (!stats) return undefined

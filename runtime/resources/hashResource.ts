@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import murmurhash from 'murmurhash'
 import { readChunks } from './checksumSync.ts'
 
-/** Blocks the thread, so only workers may call it. */
+/** SHA-1 of a file. Blocks the thread, so only workers may call it. */
 export function hashResource(path: string): string {
   const hash = createHash('sha1')
   for (const bytes of readChunks(path)) hash.update(bytes)

@@ -1,6 +1,6 @@
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 
-/** Each kind has its own column in the database. */
+/** Kinds of metadata. Each has its own column in the database. */
 export const metadataKinds = [
   'neoforge',
   'forge',
@@ -25,7 +25,7 @@ export const metadataKinds = [
 /** Metadata as stored in the database, with null for missing kinds. */
 export type MetadataColumns = { [Kind in keyof ResourceMetadata]?: ResourceMetadata[Kind] | null }
 
-/** Omits all other fields of the record. */
+/** Copies only the metadata from a record with other fields. */
 export function pickMetadata(record: MetadataColumns): ResourceMetadata {
   const metadata: Record<string, unknown> = {}
   for (const kind of metadataKinds) if (kind in record) metadata[kind] = record[kind]

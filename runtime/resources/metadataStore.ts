@@ -59,7 +59,7 @@ export function isWorthReadingAgain(
   return !!isIncomplete && !file.isDirectory && !contentsReadAgain.has(sha1)
 }
 
-/** Adds the job's metadata to the stored one. Reads the file if nothing is stored. */
+/** Returns the stored metadata of a content together with the job's. Reads the file if nothing is stored. */
 export async function getOrParseMetadata(
   file: ResourceFile,
   { sha1, fileType }: ResourceSnapshot,
@@ -95,7 +95,7 @@ export async function getOrParseMetadata(
 
 const isEmpty = (metadata: StoredMetadata) => !metadata.icons?.length && !metadataKinds.some((kind) => metadata[kind])
 
-/** Never deletes stored metadata. */
+/** Adds to the stored metadata of a content. Never deletes any. */
 export async function upsertMetadata(
   sha1: string,
   { db }: Pick<ResourceContext, 'db'>,

@@ -5,7 +5,7 @@ import { inSlices } from './inSlices.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import { toError } from './toError.ts'
 
-/** An older time also means a change. */
+/** Whether a file is unchanged since it was read. An older time also means a change. */
 export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean => snapshot?.ino === file.ino && hasSameState(file, snapshot)
 
 type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>

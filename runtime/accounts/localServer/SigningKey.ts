@@ -12,14 +12,14 @@ export class SigningKey {
 
   constructor(private readonly secrets: SecretStorage) {}
 
-  /** In PEM format. */
+  /** Key for checking the signatures, in PEM format. */
   async getPublicKey(): Promise<string> {
     return createPublicKey(await this.#get())
       .export({ type: 'spki', format: 'pem' })
       .toString()
   }
 
-  /** In Base64. */
+  /** Returns the signature in Base64. */
   async sign(text: string): Promise<string> {
     // The game supports no newer digest.
     const signature = await promisify(sign)('RSA-SHA1', Buffer.from(text), await this.#get())

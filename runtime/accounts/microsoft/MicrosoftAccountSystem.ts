@@ -107,7 +107,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     return this.oauth.forget(username)
   }
 
-  /** Rejects with a `UserException` that names the failed step, and has the reason as its cause. */
+  /** Goes through all steps of a sign-in. Rejects with a `UserException` that names the failed step. */
   async loginMicrosoft(username: string, options: AuthenticateOptions): Promise<GameIdentity> {
     const { signal } = options
     /** Adds the failed step to an error, unless the user has ended the sign-in or the service could not be reached. */

@@ -10,7 +10,7 @@ interface StoredSignIn {
 /** Sign-ins with the same name, by issuer. */
 type Entry = Record<string, StoredSignIn | undefined>
 
-/** Stores one secret for each login name. */
+/** Stores the tokens for renewing sign-ins, in one secret for each login name. */
 export class RefreshTokens {
   /**
    * Changes of this run, by name: a desktop without a keyring stores nothing. Separate from the stored data, which may only be

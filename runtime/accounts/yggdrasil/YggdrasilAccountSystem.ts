@@ -226,7 +226,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
   }
 
-  /** Cannot be aborted, because the old token becomes invalid. */
+  /** Exchanging a token cannot be aborted, because the old one becomes invalid. */
   async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string) {
     try {
       const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true })

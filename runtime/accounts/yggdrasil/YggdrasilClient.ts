@@ -41,7 +41,7 @@ export class YggdrasilClient {
     return this.#authenticate('authenticate', { agent, requestUser, username, password, clientToken }, signal)
   }
 
-  /** The old token becomes invalid. */
+  /** Returns a new token for an old one, which becomes invalid. */
   refresh({ accessToken, clientToken, requestUser = false, selectedProfile }: YggdrasilRefresh, signal?: AbortSignal) {
     return this.#authenticate('refresh', { accessToken, clientToken, requestUser, selectedProfile }, signal)
   }
@@ -52,7 +52,7 @@ export class YggdrasilClient {
     return response.ok
   }
 
-  /** Throws the server's error if it refuses the request. */
+  /** Returns the JSON in the answer. Throws the server's error if it refuses the request. */
   protected async read(response: Response): Promise<any> {
     const text = await response.text()
     const answer = parseRecord(text)

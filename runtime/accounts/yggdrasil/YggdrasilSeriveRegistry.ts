@@ -38,7 +38,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     })
   }
 
-  /** Undefined if the launcher is not registered at this OpenID issuer. */
+  /** The launcher's client id at an OpenID issuer; undefined if it is not registered there. */
   getClientId(issuer: string): string | undefined {
     const host = tryParseUrl(issuer)?.host ?? ''
     const known = this.#flights.yggdrasilClients?.[host]

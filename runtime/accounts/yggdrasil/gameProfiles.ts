@@ -7,7 +7,7 @@ export function normalizeGameProfile({ id, name }: GameProfile): GameProfileAndT
   return { id, name, textures: { SKIN: { url: '' } } }
 }
 
-/** Undefined if the server's answer has no textures. */
+/** Reads the textures in a server's answer. Undefined if it has none. */
 export function transformGameProfileTexture({ properties, ...profile }: YggdrasilGameProfile): GameProfileAndTexture | undefined {
   if (!properties.textures) return undefined
   const { textures } = JSON.parse(Buffer.from(properties.textures, 'base64').toString())

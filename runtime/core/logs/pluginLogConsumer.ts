@@ -12,7 +12,7 @@ import { getOlderPath, LogSink, type LogLevel } from './LogSink.ts'
 const CLEANUP_DELAY = 60 * 1000
 const MAX_ZIP_AGE = 7 * 24 * 60 * 60 * 1000
 
-/** Writes one file for each destination. */
+/** Writes the log records of the main process into one file for each destination. */
 export function pluginLogConsumer(app: LauncherApp) {
   const root = resolve(app.appDataPath, 'logs')
   const sinks = new Map<string, LogSink>()

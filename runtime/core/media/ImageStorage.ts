@@ -21,7 +21,7 @@ export class ImageStorage {
     return join(this.root, sha1)
   }
 
-  /** Resolves with the image's URL for pages. */
+  /** Stores an image, and resolves with its URL for pages. */
   async addImage(pathOrData: string | Uint8Array): Promise<string> {
     await this.#folder
     let sha1: string

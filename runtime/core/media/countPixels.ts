@@ -6,7 +6,7 @@ const MAX_JPEG_PARTS = 1000
 type Read = (position: number, length: number) => Promise<Buffer>
 
 /**
- * Reads the image's header. Returns 0 for unknown formats.
+ * Number of pixels in an image, read from its header; 0 for unknown formats.
  * @param picture its path or its bytes
  */
 export async function countPixels(picture: string | Uint8Array): Promise<number> {

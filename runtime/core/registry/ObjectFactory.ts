@@ -26,7 +26,7 @@ const isClass = (key: RegistryKey<unknown>): key is Class<unknown> => typeof key
 export class ObjectFactory {
   private readonly entries = new Map<RegistryKey<unknown>, Entry>()
 
-  /** If a key is registered twice, the first value counts. */
+  /** Offers a value. If a key is registered twice, the first value counts. */
   register<Value>(key: RegistryKey<Value>, value: Value): this {
     const entry = this.entries.get(key) ?? this.createEntry(key)
     entry.handled = true
@@ -34,7 +34,7 @@ export class ObjectFactory {
     return this
   }
 
-  /** The value is only created when it is first requested. */
+  /** Offers a value that is only created when it is first requested. */
   registerOnDemand<Value>(key: RegistryKey<Value>, make: () => Promise<Value>): this {
     const entry = this.entries.get(key)
     if (entry) entry.signal.accept(make())

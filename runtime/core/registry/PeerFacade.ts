@@ -2,7 +2,7 @@ import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InjectionKey } from './ObjectFactory.ts'
 
-/** Registered by `PeerService`, which is created when it is first used. */
+/** Access to connected players. Registered by `PeerService`, which is created when it is first used. */
 interface PeerFacade {
   /** Profile of the connected player with this name or id, as reported by that player's launcher. */
   queryGameProfile(nameOrId: string): GameProfileAndTexture | undefined

@@ -13,7 +13,7 @@ export class MutexManager extends EventEmitter<{ wait: [] }> {
     return mutex
   }
 
-  /** Requests all locks at the same time: one after another could deadlock. */
+  /** Runs the work with all these locks. They are requested at the same time: one after another could deadlock. */
   async runExclusive<Result>(keys: string[], work: () => Promise<Result>): Promise<Result> {
     const held = keys.filter((key) => this.of(key).isLocked())
     this.awaited.push(...held)

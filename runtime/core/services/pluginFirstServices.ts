@@ -4,7 +4,7 @@ import type { ServiceKey } from '#shared/services/ServiceKey'
 import type { LauncherApp } from '../LauncherApp.ts'
 import { kFindService } from './findService.ts'
 
-/** In the order in which the first page of the main window calls them. */
+/** Services in the order in which the first page of the main window calls them. */
 const FIRST_SERVICES = [InstanceServiceKey, BaseServiceKey, VersionServiceKey, JavaServiceKey, UserServiceKey, ThemeServiceKey, LaunchServiceKey]
 
 /** Creates the services of the first page before it calls them. Starting earlier would delay the window. */

@@ -13,7 +13,7 @@ import { StatefulService } from './StatefulService.ts'
 
 type ServiceReply = { result: unknown } | { error: SerializedError | SerializedError[] }
 
-/** The first call of a page creates the service. */
+/** Lets pages call these services. The first call creates the service. */
 export function pluginServicesHandler(services: Class<AbstractService>[]): LauncherAppPlugin {
   return function pluginServicesHandler(app) {
     const states = new ServiceStateManager(app)

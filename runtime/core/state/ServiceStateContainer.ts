@@ -6,7 +6,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import type { WindowConnection } from './WindowConnection.ts'
 
 /**
- * Called when a window first requests the state.
+ * Creates a state when a window first requests it.
  * @returns the state, a function that stops updating it when no window holds it any more, and one that updates it now
  */
 export type StateFactory<State> = (
@@ -136,7 +136,7 @@ export class ServiceStateContainer<State extends object = any> {
     return this.windows.has(window)
   }
 
-  /** The record keeps its data, but its mutations are no longer reported. */
+  /** Removes all listeners and windows. The state keeps its data, but its mutations are no longer reported. */
   destroy() {
     this.listeners.removeAllListeners()
     this.windows.clear()

@@ -57,7 +57,7 @@ export class ServiceStateManager {
     return this.containers.get(id) === existing ? state : this.registerOrGet(id, factory)
   }
 
-  /** Undefined if the state does not exist or is still being created. */
+  /** The state with this id; undefined if it does not exist or is still being created. */
   get<State extends object>(id: string): SharedState<State> | undefined {
     return this.containers.get(id)?.state
   }

@@ -1,7 +1,7 @@
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 import { BaseTask, CancelledError } from './BaseTask.ts'
 
-/** A pause aborts the work, and a resume runs it again. */
+/** A task that is paused by aborting its work, and resumed by running the work again. */
 export abstract class AbortableTask<Result = unknown> extends BaseTask<Result> {
   /** Set from a request to pause until the task is resumed or cancelled. */
   #pausing?: { stopped: PromiseSignal<void>; resumed: PromiseSignal<void> }

@@ -111,7 +111,7 @@ export abstract class BaseTask<Result = unknown> {
     void this.#run()
   }
 
-  /** Rejects with the task's error, or with a `CancelledError` as soon as it is cancelled. */
+  /** Waits for the result. Rejects with the task's error, or with a `CancelledError` as soon as it is cancelled. */
   wait(): Promise<Result> {
     return this.#completion.promise
   }
@@ -121,7 +121,7 @@ export abstract class BaseTask<Result = unknown> {
     return this.wait()
   }
 
-  /** Undefined until the task has succeeded. Throws its error. */
+  /** The result; undefined until the task has succeeded. Throws if it has failed. */
   get(): Result | undefined {
     if (this.state === TaskState.Failed) throw this.#failure
     return this.isDone ? this.#result : undefined

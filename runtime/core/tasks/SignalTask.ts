@@ -1,6 +1,6 @@
 import { AbortableTask } from './AbortableTask.ts'
 
-/** A pause aborts the signal, and a resume runs the work again with a new one. */
+/** A task whose work stops when its signal is aborted. A resume runs the work again with a new signal. */
 export abstract class SignalTask<Result = unknown> extends AbortableTask<Result> {
   #controller = new AbortController()
 

@@ -9,7 +9,7 @@ interface TaskGroupOptions {
   getErrorMessage?(errors: unknown[]): string
 }
 
-/** The progress is the sum of the child tasks' progress. */
+/** A task with child tasks. Its progress is the sum of theirs. */
 export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
   readonly children: BaseTask<any>[] = []
   /** Set while the group is paused or about to be, and resolved by a resume. No child starts before that. */

@@ -52,7 +52,7 @@ export class WorkRegister {
     this.#refuse([...this.#works.keys()][0])
   }
 
-  /** Waits until no running task conflicts with the use of these files, and resumes paused ones. */
+  /** Waits until no running task conflicts with the use of these files. Resumes paused tasks. Rejects if the signal is aborted. */
   async whenFree(files: FileUse, signal?: AbortSignal) {
     const use = await locate(files)
     const given = createPromiseSignal()

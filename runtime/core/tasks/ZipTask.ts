@@ -13,7 +13,7 @@ import { StreamTask } from './StreamTask.ts'
 /** Compressing these files again takes most of the time and saves nothing. */
 const PACKED_FILE = /\.(jar|zip|png|ogg|gz)(\.disabled)?$/i
 
-/** Entries are added before the start. Names in the archive use "/" on every system. */
+/** Writes a zip archive. Entries are added before the start, and their names use "/" on every system. */
 export class ZipTask extends StreamTask {
   readonly #stop = new AbortController()
 

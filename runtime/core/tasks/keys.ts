@@ -3,7 +3,7 @@ import type { TaskError } from '#shared/tasks/taskPayloads'
 import type { InjectionKey } from '../registry/ObjectFactory.ts'
 import type { BaseTask } from './BaseTask.ts'
 
-/** Shows the task to the user while it runs. */
+/** Runs a task, and shows it to the user. */
 export type SubmitTask = <Result>(root: BaseTask<Result>) => Promise<Result>
 
 /** Events of running tasks. `tree` is the id of the submitted task, which is this one or one of its parents. */

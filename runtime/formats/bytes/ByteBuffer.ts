@@ -85,7 +85,7 @@ export class ByteBuffer {
     return result.#setWindow(bytes.byteOffset, bytes.byteOffset + bytes.length)
   }
 
-  /** Joins the windows of the sources. */
+  /** Creates a buffer with the windows of all sources. */
   static concat(sources: ByteSource[], littleEndian?: boolean, noAssert?: boolean): ByteBuffer {
     const parts = sources.map((source) => (source instanceof ByteBuffer ? source : ByteBuffer.wrap(source)).#window)
     const result = new ByteBuffer(
@@ -536,7 +536,7 @@ export class ByteBuffer {
     return unsigned
   }
 
-  /** Moves `offset` if no position is given. */
+  /** Returns the value, and moves `offset` if no position is given. */
   #pass<Value>(length: number, position: number | undefined, value: Value): Value {
     if (position === undefined) this.offset += length
     return value

@@ -141,7 +141,7 @@ function listFolders(paths: Iterable<string>): Folders {
   return folders
 }
 
-/** If several entries have the same name, the last one counts. */
+/** Returns the entries by name. If several have the same name, the last one counts. */
 async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>()
   for (const entry of await readAllEntries(zip)) {

@@ -87,7 +87,7 @@ function readPlainCompound(buffer: ByteBuffer, context: ReadContext): object {
   return record
 }
 
-/** Mods write a hundred thousand values that are not needed, and creating records for them takes long. */
+/** Skips a value. Mods write a hundred thousand that are not needed, and creating records for them takes long. */
 function skipValue(buffer: ByteBuffer, type: TagType) {
   if (type === TagType.Compound) {
     for (let inner = readTagType(buffer); inner !== TagType.End; inner = readTagType(buffer)) {

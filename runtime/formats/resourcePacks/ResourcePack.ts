@@ -17,7 +17,7 @@ export class PackResource {
     readonly url: string,
   ) {}
 
-  /** Undefined if the file no longer exists. */
+  /** Content of the file; undefined if it no longer exists. */
   read(): Promise<Buffer | undefined>
   read(encoding: TextEncoding): Promise<string | undefined>
   read(encoding?: TextEncoding) {

@@ -2,7 +2,7 @@ import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { createReporter } from './createReporter.ts'
 import type { FieldType } from './fieldTypes.ts'
 
-/** The launcher is the client. */
+/** The sender of a packet. The launcher is the client. */
 export type Side = 'client' | 'server'
 /** The purpose of a connection. The ids of packets depend on it. */
 export type ProtocolState = 'handshake' | 'login' | 'status' | 'play'

@@ -17,7 +17,7 @@ const DEFAULT_TIMEOUT = 4000
 /** The protocol of version 1.14.4. */
 const DEFAULT_PROTOCOL = 498
 
-/** Rejects with the error of the last attempt. */
+/** Asks a game server for its status. Rejects with the error of the last attempt. */
 export async function queryStatus(
   { host, port }: { host: string; port?: number },
   { timeout, protocol, retryTimes }: QueryOptions = {},

@@ -30,7 +30,7 @@ function getSection({ Level, sections = Level?.Sections }: ChunkRecord, chunkY: 
   return sections?.find(({ Y }) => Y === chunkY)
 }
 
-/** The palette lists the types of blocks in the section. The block states are the packed palette index of each block. */
+/** The palette lists the types of blocks in a section, and the block states are each block's packed index in the palette. */
 function getSectionInformation(section: SectionRecord) {
   const palette = section.Palette ?? section.block_states?.palette ?? []
   // If all blocks are of one type, there are no indexes.
@@ -53,7 +53,7 @@ function walkBlockStateId(section: SectionRecord, reader: (x: number, y: number,
   }
 }
 
-/** In worlds from before version 1.13, the number of the block's type. */
+/** Palette index of a block; in worlds from before version 1.13, the number of its type. */
 function seekBlockStateId(section: SectionRecord, index: number): number {
   if (isLegacy(section)) return seekLegacy(section.Blocks, section.Data, section.Add, index)
   const { blockStates, bitLength } = getSectionInformation(section)
@@ -62,7 +62,7 @@ function seekBlockStateId(section: SectionRecord, index: number): number {
   return seek(blockStates, bitLength, index)
 }
 
-/** Undefined in worlds from before version 1.13, whose blocks only have numbers. */
+/** Type of a block; undefined in worlds from before version 1.13, whose blocks only have numbers. */
 function seekBlockState(section: SectionRecord, index: number): BlockStateRecord | undefined {
   return isLegacy(section) ? undefined : getSectionInformation(section).palette[seekBlockStateId(section, index)]
 }

@@ -40,12 +40,12 @@ export function getChunkOffset(bytes: Uint8Array, x: number, z: number): number 
   return ((bytes[entry] << 16) | (bytes[entry + 1] << 8) | bytes[entry + 2]) * SECTOR_SIZE
 }
 
-/** Each call reads the files again. */
+/** Reads the files of a world, anew at each call. */
 export class WorldReader {
   /** @param fs has the world's folder as its root */
   constructor(readonly fs: FileSystem) {}
 
-  /** The caller has to close the reader's `fs`. */
+  /** Opens the folder or archive of a world. The caller has to close its `fs`. */
   static async create(source: FileSystemSource): Promise<WorldReader> {
     return new WorldReader(await openFileSystem(source))
   }
@@ -58,7 +58,7 @@ export class WorldReader {
     return Data
   }
 
-  /** Undefined if the chunk does not exist yet. */
+  /** Blocks of a chunk; undefined if it does not exist yet. */
   getRegionData(chunkX: number, chunkZ: number): Promise<ChunkRecord | undefined> {
     return this.getMCAData('region', chunkX, chunkZ)
   }

@@ -85,7 +85,7 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
   const sha1 = (await checksum(place, 'sha1'))!
   if (isNeverWrittenTo(path) && size !== (await getSize(source))) {
-    // Another program is still writing the file.
+    // Another program is still writing the file, so the copy may be incomplete.
     await unlink(place)
     return keepFile(file, instancePath, folder)
   }

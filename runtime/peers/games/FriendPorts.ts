@@ -40,7 +40,7 @@ export class FriendPorts {
 
   constructor(private readonly listener: FriendPortsListener) {}
 
-  /** Called again and again for as long as the friend's world is open. */
+  /** Opens the port of a friend's world. Called again and again for as long as the world is open. */
   addGame(port: number, text: string) {
     this.open(port, performance.now() + LIFETIME, text)
   }
@@ -106,7 +106,7 @@ export class FriendPorts {
   }
 }
 
-/** Takes any free port if this one is in use. */
+/** Listens on this port, or on any free one if it is in use. */
 async function listen(server: Server, port: number): Promise<number> {
   try {
     await once(server.listen(port), 'listening')

@@ -9,7 +9,7 @@ import { NativeLink, type NativeLinkOptions } from './NativeLink.ts'
 import type { PeerLink } from './PeerLink.ts'
 import { WindowBrowser } from './WindowBrowser.ts'
 
-/** `iceServers` is a promise, so that the servers and the router are asked at the same time. */
+/** Options of a new connection. `iceServers` is a promise, so that the servers and the router are asked at the same time. */
 type NewLink = Pick<NativeLinkOptions, 'id' | 'offer'> & Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<BrowserLinkOptions['iceServers']> }
 
 /** Creates connections by a native library, or by the browser of the multiplayer window. */
@@ -34,7 +34,7 @@ export class Kernels {
     return (await this.library) ? ['node-datachannel', 'webrtc'] : ['webrtc']
   }
 
-  /** Throws if no connection can be created. */
+  /** Checks that connections can be created, and throws the reason if not. */
   async prepare() {
     if (!(await this.getLibrary())) await this.meetBrowser()
   }
@@ -54,7 +54,7 @@ export class Kernels {
     return new NativeLink(library, { id, offer, port, outside, certificate, stunServers, relays })
   }
 
-  /** Undefined if the browser has to carry new connections. */
+  /** Returns the library; undefined if the browser has to carry new connections. */
   private async getLibrary() {
     return this.preferred === 'webrtc' ? undefined : this.library
   }

@@ -88,7 +88,7 @@ export class LocalRelay {
     }
   }
 
-  /** Sends no answer if the real relay does not answer: the library asks again. */
+  /** Answers the library, unless the real relay does not answer: the library then asks again. */
   private async answer({ type, transaction, attributes }: StunMessage) {
     const { place } = this
     const peer = attributes.get(Attribute.peerAddress)

@@ -57,7 +57,7 @@ export async function askStunServers(servers: string[]): Promise<StunServer[]> {
  */
 export async function askStunServer(socket: Socket, server: string, change = 0): Promise<StunAnswer | undefined> {
   const [host, port = '3478'] = server.split(':')
-  // Looking up a host can take up to a minute.
+  // Looking up a host can take up to a minute. The other servers have answered long before.
   const address = await inTime(lookup(host!, 4), TIMEOUT)
   if (!address) return undefined
   const transaction = randomBytes(12)

@@ -17,7 +17,7 @@ interface Connection {
   controlURL: string
 }
 
-/** Rejects if no router answers. */
+/** Name, model and manufacturer of the router. Rejects if none answers. */
 export async function describeRouter(): Promise<NatDeviceInfo> {
   return (await findRouter()).device
 }

@@ -31,7 +31,7 @@ export function hasSqliteCode({ errcode = 0, message }: SqliteError, ...codes: n
   return codes.includes(errcode & 0xff || (codesByMessage.get(message) ?? 0))
 }
 
-/** Has the interface that Kysely expects. Opens the file again if it has become inaccessible. */
+/** A database file with the interface that Kysely expects. Is opened again if it has become inaccessible. */
 export class SqliteFile implements SqliteDatabase {
   #handle: DatabaseSync
   #isClosed = false

@@ -4,13 +4,13 @@ import { JSONPlugin } from './JSONPlugin.ts'
 import { loadSqlite } from './loadSqlite.ts'
 import { SqliteFile, type SqliteError } from './SqliteFile.ts'
 
-/** Opens the file in this thread. */
+/** Connects Kysely to a database file, which is opened in this thread. */
 export async function createFileDialect(path: string, onError: (error: SqliteError) => void = () => {}, readOnly = false): Promise<Dialect> {
   const open = await loadSqlite()
   return new SqliteDialect({ database: async () => new SqliteFile(() => open(path, { readOnly }), onError) })
 }
 
-/** The first statement opens the file. */
+/** Creates a query builder. Its first statement opens the file. */
 export function createDatabase<Tables>(dialect: Dialect, logger: Logger): Kysely<Tables> {
   return new Kysely<Tables>({
     dialect,

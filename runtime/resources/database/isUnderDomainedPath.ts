@@ -1,7 +1,7 @@
 import type { ExpressionBuilder } from 'kysely'
 import type { ResourceTables } from './ResourceDatabase.ts'
 
-/** Unlike a `like` pattern, this range does not treat "_" as a wildcard, and can use the column's index. */
+/** Selects all files in a folder. Unlike a `like` pattern, this range does not treat "_" as a wildcard, and can use the index. */
 export const isUnderDomainedPath =
   (path: string) =>
   ({ eb, and }: ExpressionBuilder<ResourceTables, 'snapshots'>) =>

@@ -1,6 +1,6 @@
 import type { DatabaseSyncOptions } from '@photostructure/sqlite'
 
-/** The package has binaries for all common systems. On others, newer versions of Node have a built-in module with the same interface. */
+/** Loads the SQLite package or, on systems for which it has no binary, the module of newer versions of Node. */
 export async function loadSqlite() {
   const { DatabaseSync } = await import('@photostructure/sqlite').catch(
     async (error) => (await import('node:sqlite' as string).catch(() => Promise.reject(error))) as typeof import('@photostructure/sqlite'),

@@ -14,7 +14,7 @@ import { hasSqliteCode, SQLITE_CANTOPEN, SQLITE_CORRUPT, SQLITE_NOMEM, SQLITE_NO
 
 const MAX_ATTEMPTS = 3
 
-/** Renames a file that cannot be used, and creates an empty one: everything in it can be read again from the folders. */
+/** Opens the resource index. A damaged one is renamed and replaced: everything in it can be read again from the folders. */
 export async function openResourceDatabase(app: LauncherApp, logger: Logger): Promise<ResourceDatabase> {
   const [settings, flights] = await Promise.all([app.registry.get(kSettings), app.registry.get(kFlights)])
   const path = join(app.appDataPath, 'resources.sqlite')

@@ -31,7 +31,7 @@ export class AggregateExecutor<Value, Batch> {
     this.#passOn()
   }
 
-  /** Passes on one batch immediately. */
+  /** Passes on one batch immediately, by default with all collected values. */
   flush(size = Infinity) {
     clearTimeout(this.#quiet)
     clearTimeout(this.#limit)

@@ -52,7 +52,7 @@ export class FolderMirror {
     this.#changes.push([[path, ResourceUpdateKind.Remove]])
   }
 
-  /** Ignores the many updates for contents outside the folder: opening a modpack sends thousands. */
+  /** Shows new metadata of the folder's files. Most updates are about others: opening a modpack sends thousands. */
   update(updates: ResourceUpdate[]) {
     for (const news of this.#news) news.push(updates)
     const shown = new Set(this.#hashes.values())

@@ -19,7 +19,7 @@ export class WorkerQueue<Job> {
   /** Called for each job that has failed after all retries. */
   onerror: (job: Job, error: unknown) => void = () => {}
   onidle: () => void = () => {}
-  /** In the order of the jobs' arrival. */
+  /** Waiting jobs by key, in the order of their arrival. */
   readonly #waiting = new Map<unknown, Entry<Job>>()
   readonly #running = new Set<unknown>()
   #isDisposed = false

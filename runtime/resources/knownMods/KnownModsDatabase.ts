@@ -11,7 +11,7 @@ export type KnownModsDatabase = Kysely<{
   project_mapping: { curseforge_project: number; modrinth_project: string }
 }>
 
-/** Omits files that the database does not know. */
+/** Returns those of the files that the database knows. */
 export const findKnownFiles = (db: KnownModsDatabase, hashes: string[]): Promise<KnownModFile[]> =>
   inSlices(hashes, async (slice) => {
     const [files, forge, fabric, modrinth, curseforge] = await Promise.all([

@@ -14,7 +14,7 @@ import type { ResourceParseRequest, ResourceParseResult, ResourceTypeParser } fr
 import { saveParser } from './saveParser.ts'
 import { shaderPackParser } from './shaderPackParser.ts'
 
-/** In the order of their use. A mod for several loaders gets its name from the first parser that finds one. */
+/** Parsers in the order of their use. A mod for several loaders gets its name from the first one that finds one. */
 const defaultParsers: ResourceTypeParser<any>[] = [
   fabricModParser,
   quiltModParser,

@@ -31,7 +31,7 @@ function cut(value: unknown, room: number, depth: number): unknown {
   return isList ? Object.values(kept) : kept
 }
 
-/** Stops counting above the limit. */
+/** Counts the values, but stops above the limit. */
 function weigh(value: unknown): number {
   if (typeof value === 'string') return 1 + value.length / TEXT_UNIT
   if (typeof value !== 'object' || !value) return 1

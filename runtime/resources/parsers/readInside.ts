@@ -9,7 +9,7 @@ export const MAX_NESTED_COUNT = 500
 /** Limit for all nested jars of a mod, in bytes. A mod can name the same jar hundreds of times. */
 const MAX_NESTED_TOTAL = 256 * 1024 * 1024
 
-/** Checks the file's name and size, as they may be malicious. */
+/** Reads a file from an archive. Checks its name and size, which may be malicious. */
 export async function readInside(files: FileSystem, name: string, maxSize: number): Promise<Buffer> {
   if (name.split(/[/\\]/).includes('..')) throw new InternalError('PathOutsideError', `"${name}" leads out of ${files.root}`)
   const size = await files.getSize(name)
@@ -17,7 +17,7 @@ export async function readInside(files: FileSystem, name: string, maxSize: numbe
   return files.readFile(name)
 }
 
-/** Removes the byte order mark. */
+/** Reads a text without its byte order mark. */
 export async function readText(files: FileSystem, name: string): Promise<string> {
   return (await readInside(files, name, MAX_TEXT_SIZE)).toString('utf8').replace(/^\ufeff/, '')
 }

@@ -3,7 +3,7 @@ import { createForgeModMetadata, ForgeModParseFailedError, type RawForgeMod } fr
 
 const only = (version: string) => `[${version}]`
 
-/** The newest format in the jar takes precedence. */
+/** Combines all metadata from a jar. The newest format takes precedence. */
 export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   const { modsToml, mcmodInfo, manifestMetadata } = raw
   const annotation = findMainAnnotation(raw)

@@ -38,7 +38,7 @@ export async function readForgeModFiles(files: FileSystem): Promise<ForgeModFile
 
 export const namesMod = ({ mcmodInfo, manifestMetadata, modsToml }: ForgeModFiles) => mcmodInfo.length > 0 || !!manifestMetadata || modsToml.length > 0
 
-/** If one class cannot be read, the results of the others are unreliable and not used. */
+/** Adds the results of scanning the classes. If one cannot be read, those of the others are unreliable and not used. */
 export async function addClasses(files: FileSystem, found: ForgeModFiles): Promise<RawForgeMod> {
   const classes = await readForgeModAsm(files).catch(createClassScanResult)
   if (!namesMod(found) && classes.modAnnotations.length === 0) throw new ForgeModParseFailedError(files, classes, found.manifest)
