@@ -13,8 +13,8 @@ type ReadCallback = (error: Error | null, count: number) => void
 const sharedFile = { read, close: (_fd: number, done: () => void) => done() }
 
 /**
- * Replaces the library's own reader. If an entry's stream is cancelled, that one throws an error that cannot be caught. It also
- * reads only one part at a time.
+ * Replaces the library's own reader, which reads only one part at a time, and throws an error that cannot be caught if an entry's
+ * stream is cancelled.
  */
 export class ArchiveReader extends RandomAccessReader {
   /** The bytes that were read last, and their position. */

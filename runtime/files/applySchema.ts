@@ -12,8 +12,8 @@ export interface SchemaError {
 type JsonObject = Record<string, unknown>
 
 /**
- * Adds the defaults of absent properties, and removes properties that the schema excludes. Validators that compile schemas take
- * longer for that than reading all files at the start.
+ * Validates a value, adds the defaults of absent properties, and removes properties that the schema excludes. Validators that
+ * compile schemas take longer for that than reading all files at the start.
  * @returns the first error; with `anyOf`, the first error of each alternative
  */
 export function applySchema(schema: Schema, value: unknown, path = '', hasDefaults = true): SchemaError[] {

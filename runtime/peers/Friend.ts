@@ -188,7 +188,7 @@ export class Friend {
     this.peer.send(message)
   }
 
-  /** Waits while the manifest of the friend's shared instance is being read. */
+  /** The instance that the friend shares. Waits while its manifest is being read. */
   async findGame(): Promise<FriendGame | undefined> {
     for (let reading; reading !== this.reading;) await (reading = this.reading)
     return this.game

@@ -1,10 +1,7 @@
 /** Minimum time between two values, in ms. */
 const INTERVAL = 1500
 
-/**
- * Passes on the first value at once, and then the latest of each interval. A friend could otherwise send every window hundreds a
- * second.
- */
+/** Passes on a friend's first value at once, and then the latest of each interval. Every window would otherwise get hundreds a second. */
 export class Throttle<Value> {
   private latest?: { value: Value }
   private pause?: NodeJS.Timeout

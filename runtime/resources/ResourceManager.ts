@@ -84,7 +84,7 @@ export class ResourceManager {
     return !!(await this.validateSnapshotFile(snapshot))
   }
 
-  /** Undefined if the file was deleted or changed since the snapshot. */
+  /** File of a snapshot; undefined if it was deleted or changed since. */
   async validateSnapshotFile(snapshot: ResourceSnapshot): Promise<ResourceFile | undefined> {
     const file = await getFile(this.getSnapshotPath(snapshot))
     if (!file || isSnapshotValid(file, snapshot)) return file

@@ -10,7 +10,7 @@ const THREASHOLD = 65536 * 20
 const chunk = Buffer.allocUnsafeSlow(THREASHOLD)
 
 /**
- * Undefined if the file cannot be read. For thousands of files this is much faster than streams, but it blocks the thread, so only
+ * Digest of a file; undefined if it cannot be read. Much faster than streams for thousands of files, but blocks the thread, so only
  * workers may call it.
  */
 export function checksumSync(path: string, algorithm: string): string | undefined {

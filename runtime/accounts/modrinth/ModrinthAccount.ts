@@ -14,7 +14,7 @@ export const kModrinthAccount: InjectionKey<ModrinthAccount> = Symbol('ModrinthA
 
 export class ModrinthAccount {
   private readonly browser: BrowserSignIn
-  /** Also kept in memory, because a desktop without a keyring stores nothing. */
+  /** The token is also kept in memory, because a desktop without a keyring stores nothing. */
   private token?: Promise<ModrinthToken | undefined>
 
   constructor(private readonly app: LauncherApp) {

@@ -1,6 +1,6 @@
 import type { LauncherApp } from '../LauncherApp.ts'
 
-/** Without this, uncaught errors would end the launcher. */
+/** Logs uncaught errors, which would otherwise end the launcher. */
 export function pluginUncaughtError(app: LauncherApp) {
   const logger = app.getLogger('App')
   const report = (kind: string) => (error: unknown) => {

@@ -2,7 +2,7 @@ import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import { assertReadable, FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 
-/** Many archives have no entries for folders, so a folder exists if there is something in it. */
+/** An archive. Many have no entries for folders, so a folder exists if there is something in it. */
 export class NodeZipFileSystem extends FileSystem {
   readonly sep = '/'
   readonly type = 'zip'

@@ -20,7 +20,7 @@ const FIELDS = {
 const DIFFICULTIES: Record<string, number> = { peaceful: 0, easy: 1, normal: 2, hard: 3 }
 
 /**
- * The game's version is unknown in worlds from before version 1.9.
+ * Reads the summary of a world. The game's version is unknown in worlds from before version 1.9.
  * @param save path of a world, content of its archive, or an open file system, which stays open
  */
 export async function readSaveMetadata(save: string | Uint8Array | WorldReader | FileSystem): Promise<SaveSummary> {

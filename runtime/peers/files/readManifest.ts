@@ -47,7 +47,7 @@ const isFile = ajv.compile<InstanceFile>({
   required: ['path', 'hashes'],
 })
 
-/** Throws if the manifest is larger than `MAX_MANIFEST_SIZE`. */
+/** Receives a friend's manifest. Throws if it is larger than `MAX_MANIFEST_SIZE`. */
 export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Uint8Array<ArrayBuffer>> {
   const chunks: Buffer[] = []
   let size = 0

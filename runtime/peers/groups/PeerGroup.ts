@@ -71,7 +71,7 @@ export class PeerGroup {
     void this.stay(`${service.replace(/\/$/, '')}/${encodeURIComponent(group)}`, this.membership.signal)
   }
 
-  /** The connections to the group's members stay. */
+  /** Leaves the group, but keeps the connections to its members. */
   leave() {
     if (!this.membership) return
     this.membership.abort()

@@ -188,7 +188,7 @@ export class Lane extends EventEmitter<LaneEvents> {
   }
 }
 
-/** Open from the start: the lane keeps messages until there is a connection. */
+/** A channel of a lane. Open from the start: the lane keeps messages until there is a connection. */
 class LaneChannel extends EventEmitter<{ closed: []; message: [message: string | Buffer] }> implements PeerChannel {
   /** Bytes of this channel that the other side has not confirmed. */
   waiting = 0

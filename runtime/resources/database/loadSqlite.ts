@@ -11,8 +11,8 @@ export async function loadSqlite() {
     try {
       // Changes do not wait for the disk. Those that a system crash destroys are read again from the folders.
       database.exec('pragma journal_mode = wal; pragma synchronous = normal')
-      // The write-ahead log is copied into the database when that is closed. Earlier, this would block a statement, so the limit is
-      // high: 10,000 pages, or 40 MB.
+      // The write-ahead log is copied into the database when that is closed. Doing so earlier would block a statement, so the limit
+      // is high: 10,000 pages, or 40 MB.
       database.exec('pragma wal_autocheckpoint = 10000')
     } catch (error) {
       // On Windows, an open file cannot be renamed, and `openResourceDatabase` may have to do that.

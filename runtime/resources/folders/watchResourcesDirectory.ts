@@ -18,9 +18,8 @@ import { readResource } from './readResource.ts'
 import type { JobRunner, ResourceJob, ResourceWatcher } from './ResourceWatcher.ts'
 
 /**
- * Mirrors the files of a folder in a state. Each look at the folder, and the result of each file that was read, has its own turn to
- * change the state. So this never keeps a deleted file or an outdated content, even if the system reports changes in the wrong
- * order or not at all.
+ * Mirrors the files of a folder in a state. Looking at the folder and showing a file that was read never overlap, so the state
+ * keeps no deleted file or outdated content, even if the system reports changes in the wrong order or not at all.
  */
 export function watchResourcesDirectory(
   folder: string,
