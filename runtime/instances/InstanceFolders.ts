@@ -12,18 +12,18 @@ import { rename } from '../files/rename.js'
 import { isInside } from '../files/resolveInside.ts'
 import { InstallWorkspace } from './install/InstallWorkspace.ts'
 
-/** Delay between a change of a folder and the check of it, in ms: programs that replace a folder do so in several steps. */
+/** Delay before a changed folder is checked, in ms, as programs replace folders in several steps. */
 const SETTLED = 1000
 
 /** Prefix of folders that are being copied or deleted. Those that a crash has left are deleted at the next start. */
 const UNFINISHED = '.unfinished-'
 
-/** Folders that are no instances: hidden ones, and those of the system, as `instances` may be a link to the root of a disk. */
+/** Hidden and system folders are no instances: `instances` may be a link to the root of a disk. */
 const OF_SYSTEM = /^(\.|(lost\+found|System Volume Information|\$RECYCLE\.BIN)$)/i
 
 /**
- * The folder with the launcher's own instances. The folder of an instance keeps its first name, even if the instance is renamed:
- * the selection, the sidebar, shortcuts and running games identify an instance by its path.
+ * The folder with the launcher's own instances. A renamed instance keeps its folder, as the selection, the sidebar, shortcuts and
+ * running games identify it by its path.
  */
 export class InstanceFolders {
   /** Names of folders that are being deleted. A new instance with such a path would be mistaken for the old one. */
@@ -64,7 +64,7 @@ export class InstanceFolders {
     return false
   }
 
-  /** Paths of folders that a crash has left: those being copied or deleted, and workspaces of instances that no longer exist. */
+  /** Paths of folders that a crash has left: unfinished copies and deletions, and workspaces of instances that no longer exist. */
   async listUnfinished(): Promise<string[]> {
     const names = await readdirEnsured(this.getPathUnder())
     const hasInstance = (workspace: string) => names.some((name) => workspace.startsWith(getWorkspacePrefix(name)))
@@ -72,7 +72,7 @@ export class InstanceFolders {
     return names.filter((name) => name.startsWith(UNFINISHED) || isOrphan(name)).map((name) => this.getPathUnder(name))
   }
 
-  /** Deletes empty folders, such as one that a crash during a duplication leaves. Otherwise its name would stay taken. */
+  /** Deletes empty folders, such as one that a crash during a duplication leaves, as their names would stay taken. */
   async removeEmpty(paths: string[]) {
     // `rmdir` rejects for a folder with content. On Windows it would also delete links, so these are skipped.
     await Promise.allSettled(paths.map(async (path) => (await lstat(path)).isDirectory() && rmdir(path)))
@@ -81,7 +81,7 @@ export class InstanceFolders {
   /**
    * Creates the folder of a new instance under a temporary name, and renames it once it is complete.
    * @param fill writes all files except the instance's record
-   * @param finish writes the record, once the final path is known
+   * @param finish writes the record
    */
   async createWhole(name: string, fill: (folder: string) => Promise<void>, finish: (folder: string, path: string) => Promise<void>) {
     const folder = this.#getUnfinishedPath()
@@ -105,9 +105,8 @@ export class InstanceFolders {
   }
 
   /**
-   * Deletes the folder of an instance, and the new files that installs have collected for it. After a failure, the remaining
-   * files are back at their path.
-   * @param onGone called once the folder is no longer at its path, before its files are deleted
+   * Deletes an instance's folder and workspaces. After a failure, the remaining files are back at their path.
+   * @param onGone called before the files are deleted, once the folder is no longer at its path
    */
   async delete(path: string, onGone: () => void) {
     const [folder, name] = [this.#getUnfinishedPath(), basename(path)]
@@ -127,7 +126,7 @@ export class InstanceFolders {
     }
   }
 
-  /** Deletes the workspaces of an instance whose own folder stays. Interrupted moves are kept, as they hold files of the user. */
+  /** Deletes the workspaces of an instance whose folder stays, except those of interrupted moves, which hold files of the user. */
   async deleteFetched(path: string) {
     const workspaces = (await listWorkspaces(path)).map((folder) => new InstallWorkspace(path, folder, ''))
     await Promise.allSettled(workspaces.map(async (workspace) => (await workspace.isMoving()) || workspace.delete()))

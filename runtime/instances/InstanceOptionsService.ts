@@ -29,7 +29,7 @@ import { renameChosenPacks } from './renameChosenPacks.ts'
 import { watchFiles } from './watchFiles.ts'
 
 const OPTIONS = 'options.txt'
-/** Options from a modpack for one of these mods. The mod copies them to `options.txt` at the first start, unless that file exists. */
+/** Options from a modpack for one of these mods, which copies them to `options.txt` if that file does not exist. */
 const DEFAULT_OPTIONS = ['yosby', 'yosbr', 'defaultoptions'].map((mod) => `config/${mod}/${OPTIONS}`)
 const SHADER_OPTIONS = 'optionsshaders.txt'
 const IRIS_OPTIONS = 'config/iris.properties'
@@ -50,13 +50,13 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     super(app)
   }
 
-  /** Called right before a launch. A game without options would start in English, so they are created with the system's language. */
+  /** Called before each launch. Creates missing options with the system's language, as the game would start in English. */
   async getGameOptions(instancePath: string): Promise<GameOptions> {
     requireString(instancePath)
     // An unreadable file counts as existing, so that it is not replaced.
     const text = await readOptions(instancePath).catch(() => ' ')
     if (text) return this.#parse(text)
-    // Until the first game with shared options starts, these are an empty file. Append to it, as another game may write at the same time.
+    // Shared options are an empty file until a game starts with them. Append, as another game may write at the same time.
     const flag = text === undefined ? 'wx' : 'a'
     await writeFile(join(instancePath, OPTIONS), `lang:${this.#getLanguage()}\n`, { flag }).catch(handleOnlyExists)
     return {}
@@ -185,14 +185,14 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     await this.#show(instancePath, SHADER_OPTIONS)
   }
 
-  /** Options for pages. Unlike `getGameOptions`, this never creates the file, as an install may still be running. */
+  /** Unlike `getGameOptions`, never creates the file, as an install may still be running. */
   async #readShownOptions(instancePath: string) {
     const text = await readOptions(instancePath).catch(() => '')
     // If the user deletes the options, the game starts without resource packs.
     return text === undefined ? { resourcePacks: [] } : getShownOptions(this.#parse(text))
   }
 
-  /** State of the instance's options, if a page watches them. Edits update it at once, before the file is read again. */
+  /** The state if a page watches the options. Edits update it at once, before the file is read again. */
   #getState(instancePath: string) {
     return this.states.get<GameOptionsState>(getInstanceGameOptionKey(instancePath))
   }
@@ -221,7 +221,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     return []
   }
 
-  /** The system's language, such as "pt_BR". Up to 1.10, the country must be in capitals. Later versions also accept that in new options. */
+  /** The system's language, such as "pt_BR". Games up to 1.10 need the country in capitals. */
   #getLanguage() {
     return this.app.host.getLocale().replace('-', '_')
   }

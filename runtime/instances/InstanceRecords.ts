@@ -8,15 +8,14 @@ import { findMoved } from '../files/movedGames.ts'
 import { createSafeIO, type SafeIO } from '../files/safeFile.ts'
 import { createInstanceRecord, INSTANCE_FIELDS } from './createInstanceRecord.ts'
 
-/** Reads and writes `instance.json`, the file with the settings of an instance. */
+/** Reads and writes `instance.json`. */
 export class InstanceRecords {
   readonly #file: SafeIO<Instance>
-  /** Last write for each instance, by its path. */
   readonly #writes = new Map<string, Promise<void>>()
   /** Writes that have not started yet, by path. They will include all changes until their start. */
   readonly #waiting = new Map<string, Promise<void>>()
   readonly #closed = new Set<string>()
-  /** Each instance as this launcher last read or wrote it. On a shared disk, another launcher may have changed the file since. */
+  /** Each instance as last read or written here. On a shared disk, another launcher may have changed the file since. */
   readonly #known = new Map<string, Instance>()
 
   constructor(logger: Logger) {
@@ -37,7 +36,7 @@ export class InstanceRecords {
     return instance
   }
 
-  /** Saves the current settings of an instance. Changes during a running write are saved together. */
+  /** Changes during a running write are saved together. */
   write(instance: Instance): Promise<void> {
     const { path } = instance
     const waiting = this.#waiting.get(path)
@@ -58,7 +57,7 @@ export class InstanceRecords {
     return write
   }
 
-  /** Waits for all pending writes of one instance, or of all instances. */
+  /** Waits for the pending writes of one instance, or of all. */
   async waitForWrites(path?: string) {
     await (path ? this.#writes.get(path) : Promise.allSettled(this.#writes.values()))
   }
@@ -75,7 +74,7 @@ export class InstanceRecords {
   }
 }
 
-/** Applies only this launcher's own changes to the stored record, as another launcher may have changed other fields. */
+/** Applies only this launcher's own changes, as another launcher may have changed other fields. */
 function merge(stored: Instance, known: Instance, now: Instance): Instance {
   const changed = new Set(INSTANCE_FIELDS.filter((name) => !isDeepStrictEqual(now[name], known[name])))
   // The installed version belongs to one combination of game and loaders, so both fields change together.

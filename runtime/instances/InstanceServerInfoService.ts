@@ -25,7 +25,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   /** Paths of the instances that share the list of servers. Stored in a file, as games continue when the launcher ends. */
   readonly #sharingFile = this.getAppDataPath('shared-servers.json')
 
-  // `beginGame` and `endGame` are only for the main process. They are properties, so that pages cannot call them.
+  // `beginGame` and `endGame` are properties, so that pages cannot call them.
   /** Stores whether the instance shares the list: the game replaces the file when the player edits a server, which ends the sharing. */
   readonly beginGame = async (instancePath: string) => this.#remember(instancePath, await this.isLinked(instancePath))
   /** Shares the list again, including the game's changes, unless the user has ended the sharing during the game. */
@@ -70,7 +70,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
     await unHardLinkFiles(this.getPath(SERVERS), join(instancePath, SERVERS))
   }
 
-  /** Pages only need the status of single servers. Only the game reads the list itself, so its file is not watched. */
+  /** The file is not watched: pages show the status of single servers, and only the game reads the list. */
   async watch(instancePath: string) {
     requireString(instancePath)
     return this.states.registerOrGet<ServerInfoState>(getServerInfoKey(instancePath), async () => [new ServerInfoState()])
@@ -105,7 +105,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   }
 }
 
-/** Servers of both lists. Undefined if one of them is missing or damaged. */
+/** Undefined if one of the lists is missing or damaged. */
 async function joinFiles(shared: string, own: string): Promise<Buffer | undefined> {
   try {
     return joinServerLists(await readFile(shared), await readFile(own))

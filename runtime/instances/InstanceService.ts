@@ -61,7 +61,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   readonly #removeHandlers = new Map<string, WeakRef<() => unknown>[]>()
   #endWatch = () => {}
 
-  // These functions are only for the main process. They are properties, so that pages cannot call them.
+  // These functions are properties, so that pages cannot call them.
   /** Adds the instance in a folder to the list. Returns whether there is one. */
   readonly loadInstance = async (path: string): Promise<boolean> => {
     requireString(path)
@@ -74,7 +74,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     return true
   }
 
-  /** Registers a function that stops work in the instance's folder before it is deleted. The caller has to keep a reference to it. */
+  /** The handler stops work in the instance's folder before the folder is deleted. The caller has to keep a reference to it. */
   readonly registerRemoveHandler = (path: string, handler: () => unknown) => {
     this.#removeHandlers.set(path, [...(this.#removeHandlers.get(path) ?? []), new WeakRef(handler)])
   }
@@ -212,7 +212,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     this.#list = { ...list, instances: await Promise.all(list.instances.map(findMoved)) }
     const managed = await this.#folders.list()
     const external = this.#getListed().filter((path) => !managed.some((own) => isSamePath(own, path)))
-    // The start does not wait for this, as deleting large folders may take long.
+    // Not awaited, as deleting large folders may take long.
     for (const path of await this.#folders.listUnfinished()) removeFolder(path).catch(this.error)
     this.log(`Found ${managed.length} managed instances and ${external.length} external instances.`)
     const read = await Promise.all([...new Set([...external, ...managed])].map((path) => this.#read(path)))
@@ -315,7 +315,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     return this.state.instances.find((instance) => instance.path === path)
   }
 
-  /** Finds an instance by a path from outside the list. Some disks ignore case, and two spellings of a path must not give two instances. */
+  /** Finds an instance by a path from outside the list, as some disks ignore case. */
   #findAt(path: string): Instance | undefined {
     return this.#find(path) ?? this.state.instances.find((instance) => isSamePath(instance.path, path))
   }
@@ -326,7 +326,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   async #read(path: string): Promise<Instance | undefined> {
     try {
-      // An instance that has lost its game version gets no default: a wrong version could damage its worlds. The user has to choose one.
+      // An instance that has lost its game version gets no default, as a wrong version could damage its worlds.
       const instance = await this.#records.read(path)
       this.log(`Loaded instance ${path}`)
       await repairServerWorldLink(path).catch(this.error)
@@ -338,10 +338,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     }
   }
 
-  /**
-   * A copy from a file manager has the same name as its original. It gets the name of its folder instead, and keeps that even if
-   * the original is renamed or deleted later.
-   */
+  /** A copy from a file manager has the same name as its original. It gets the name of its folder instead, and keeps that. */
   async #nameCopy(copy: Instance, all: readonly Instance[]) {
     const { name, creationDate } = copy
     if (!creationDate || hasOwnFolder(copy)) return
@@ -360,7 +357,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     }
   }
 
-  /** Original name with the number of the copy's folder. After a rename there may be no number, so the name is made unique. */
+  /** Original name with the number of the copy's folder, or another number if the folder has none. */
   #nameDuplicate({ name, path }: Instance, copy: string): string {
     const original = name || basename(path)
     const number = basename(copy).slice(toGameFileName(original).length)

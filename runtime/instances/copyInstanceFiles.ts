@@ -13,8 +13,8 @@ import { isUnfinishedWorld, SESSION_LOCK } from './saves/SaveFolder.ts'
 const SHARED_FOLDERS = ['mods', 'resourcepacks', 'shaderpacks']
 
 /**
- * Copies the files of an instance to a new one, except its record and symbolic links. If the disk is full, rejects after all
- * running copies have ended.
+ * Copies the files of an instance, except its record and symbolic links. If the disk is full, rejects after all running copies
+ * have ended.
  * @param next called before each file. The copy ends if it rejects
  * @returns paths that could not be copied
  */

@@ -6,10 +6,7 @@ export const INSTANCE_FIELDS = Object.keys(InstanceSchema.properties as object) 
 
 type InstanceSource = Partial<Omit<Instance, 'runtime'>> & { runtime?: Partial<RuntimeVersions> }
 
-/**
- * Creates a complete record of an instance. Values of a wrong type are replaced by defaults, as the source may be a page, or a
- * file that was edited by hand.
- */
+/** Creates a complete record. Values of a wrong type are replaced by defaults, as a page or a file may have them. */
 export function createInstanceRecord(source: InstanceSource, path: string): Instance {
   const template = createTemplate()
   const fields = INSTANCE_FIELDS.filter((name) => name !== 'runtime' && isSameKind(source[name], template[name]))
@@ -25,7 +22,7 @@ export function createInstanceRecord(source: InstanceSource, path: string): Inst
 
 export function createNewRecord(source: InstanceSource, path: string): Instance {
   const record = createInstanceRecord(source, path)
-  // Forms and other launchers leave these empty to use the defaults. In a record, that would mean no memory and no arguments.
+  // Forms and other launchers leave these empty for the defaults. In a record, that means no memory and no arguments.
   for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
   for (const key of ['vmOptions', 'mcOptions'] as const) if (!record[key]?.length) record[key] = undefined
   return record

@@ -14,8 +14,8 @@ export function parseGameOptions(text: string): GameOptions {
 }
 
 /**
- * Changes options in the text of `options.txt`. The game writes all options that it knows, so a missing one belongs to another
- * version and is skipped. Only the lists of packs are always added, and all options if there are none yet.
+ * Changes options in the text of `options.txt`. Missing options are skipped, as they belong to another version of the game. Only
+ * the lists of packs are always added, and all options if there are none yet.
  */
 export function setGameOptions(text: string, options: GameOptions): { text: string; changes: GameOptions } {
   const current = parseGameOptions(text)

@@ -32,7 +32,7 @@ function toMemory(name: string, megabytes: unknown): number | undefined {
   throw new TypeError(`Invalid Argument: Expect ${name} to be number or undefined! Got ${typeof megabytes}.`)
 }
 
-/** Returns all given versions if one of them is new. If the game's version changes, loaders that are not given are removed. */
+/** Returns all given versions if one of them is new. If that is the game's, loaders that are not given are removed. */
 function getRuntimeChange(runtime: RuntimeVersions, given: Partial<RuntimeVersions>): Partial<RuntimeVersions> | undefined {
   const names = Object.keys(given) as (keyof RuntimeVersions)[]
   if (names.every((name) => (given[name] || '') === (runtime[name] || ''))) return undefined

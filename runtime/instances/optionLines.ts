@@ -1,5 +1,5 @@
 /**
- * Changes options in a text with a name and a value on each line. Other lines are kept, and new options are appended.
+ * Changes options in a text with a name and a value on each line. New options are appended.
  * @param values new text of each value. Undefined removes the line
  */
 export function setOptionLines(text: string, separator: ':' | '=', values: Record<string, string | undefined>): string {

@@ -9,7 +9,7 @@ import { ImageStorage } from '../core/media/ImageStorage.ts'
 import { exists } from '../files/presence.ts'
 import { InstanceService } from './InstanceService.ts'
 
-/** Stores icons that instances have from a market. Offline, all modpacks would otherwise look the same. */
+/** Stores the icons that instances have from a market, for use offline. */
 export async function pluginInstancePictures(app: LauncherApp) {
   // Get the service before any request, as each would otherwise wait until the user has chosen a folder for the games.
   const { state } = await app.registry.get(InstanceService)

@@ -6,12 +6,12 @@ import { constants, createGunzip } from 'node:zlib'
 import type { EncodingWorker } from '../game/launch/output/EncodingWorker.ts'
 import { maskTokens } from './maskTokens.ts'
 
-/** Maximum size of a log for pages, in bytes: about 20,000 lines. Mods can write gigabytes, which would block every window. */
+/** Maximum size of a log for pages, in bytes: about 20,000 lines. More would block every window. */
 const MAX_SIZE = 2 * 1024 * 1024
 
 /**
- * Reads a log in any encoding, without access tokens. A long log lacks its middle: the list of mods is at its beginning, and the
- * reason of a crash at its end.
+ * Reads a log in any encoding, without access tokens. A long log lacks its middle: its beginning lists the mods, and its end has
+ * the reason of a crash.
  */
 export async function readLog(path: string, worker: EncodingWorker, maxSize = MAX_SIZE): Promise<string> {
   return maskTokens(await readText(path, worker, maxSize))

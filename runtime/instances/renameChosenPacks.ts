@@ -14,7 +14,7 @@ const SHADER_PROPERTIES = ['config/iris.properties', 'config/oculus.properties']
 
 type NewNames = ReadonlyMap<string, string>
 
-/** Updates the packs that are chosen in the game's settings after their files were renamed. Settings of shader packs are kept. */
+/** Updates the packs that are chosen in the game's settings after their files were renamed. */
 export async function renameChosenPacks(
   instancePath: string,
   { resourcepacks: packs = new Map(), shaderpacks: shaders = new Map() }: { resourcepacks?: NewNames; shaderpacks?: NewNames },

@@ -4,8 +4,8 @@ import { getLinkTarget } from '../files/links.ts'
 import { requireFolder } from '../files/makeFolder.ts'
 
 /**
- * Rejects if the mods or scripts of an instance are links to a missing disk. Without mods, a server would permanently delete
- * their blocks from its world.
+ * Rejects if the mods or scripts of an instance are links to a missing disk: without mods, a server permanently deletes their
+ * blocks from its world.
  */
 export async function requireModFolders(instancePath: string): Promise<void> {
   for (const name of ['mods', ...SETTINGS_FOLDERS]) {

@@ -32,15 +32,14 @@ import { installFolder, type Places } from './installFolder.ts'
 /** Maximum number of files that are copied at once. With more, a slow disk would exceed the timeout for links. */
 const CONCURRENCY = 8
 
-/** Base class of the services for mods, resource packs and shader packs of an instance. */
+/** Base class of the services for mods, resource packs and shader packs. */
 export abstract class AbstractInstanceDomainService extends AbstractService implements InstanceContentServiceMethods {
-  /** Name of the folder in the instance. */
   abstract readonly domain: ResourceDomain
 
   /** Whether earlier versions of the launcher replaced this folder with a link to one that all instances shared. */
   protected readonly wasShared: boolean = false
 
-  /** @param backup folder for files that are replaced: the old file may be another one of the same name, and the user's only copy */
+  /** @param backup folder for replaced files, which may be the user's only copy of another file with the same name */
   protected readonly putFiles = async ({ files, path }: InstanceFilesOptions, backup?: string) => {
     this.log(`Install ${files.length} to ${path}/${this.domain}`)
     const folder = join(path, this.domain)
@@ -122,7 +121,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   }
 
   async installFromMarket(request: MarketRequest & { instancePath: string; replaced?: string[] }) {
-    // Reject if an old version is still being copied, as it could not be deleted. The game does not start with two versions of a mod.
+    // An old version that is still being copied could not be deleted, and the game does not start with two versions of a mod.
     await this.app.works.assertFree({ changes: request.replaced })
     const market = await this.app.registry.get(kMarketProvider)
     const installed = await market.installInstanceFile({ ...request, domain: this.domain })

@@ -23,7 +23,6 @@ import { setAside } from '../../files/setAside.ts'
 import { watchFiles } from '../watchFiles.ts'
 import { mergeGroupRules, type GroupRules } from './mergeGroupRules.ts'
 
-/** Name of the file in each instance that holds its groups of mods. */
 export const GROUPS = 'mod-groups.json'
 
 @ExposeServiceKey(InstanceModsGroupServiceKey)
@@ -105,8 +104,8 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
 }
 
 /**
- * Reads a JSON object, without values of the wrong type, as the file may come from a modpack. A missing file counts as an empty
- * object. Rejects if the file is unreadable, so that it is not replaced.
+ * Reads a JSON object, without values of the wrong type. A missing file counts as an empty object. Rejects if the file is
+ * unreadable, so that it is not replaced.
  */
 async function readRecord<Value>(path: string, kind: Schema<Value>): Promise<Record<string, Value>> {
   const text = await readSmallText(path)

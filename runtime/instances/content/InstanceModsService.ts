@@ -26,7 +26,7 @@ import { AbstractInstanceDomainService } from './AbstractInstanceDomainService.t
 import { findCurseforgeFiles, findModrinthVersions } from './findMarketFiles.ts'
 import { forEachFile } from './forEachFile.ts'
 
-/** File names that only mods have. Their content is not always enough: old mods have no metadata, and some add-ons no code. */
+/** Names that only mods have. The content is not always enough: old mods have no metadata, and some add-ons no code. */
 const MOD_NAME = /\.(jar|litemod)(\.disabled)?$/i
 
 @ExposeServiceKey(InstanceModsServiceKey)

@@ -8,7 +8,6 @@ import type { ResourceMetadataUpdate } from '../../resources/ResourceContext.ts'
 /** Maximum number of files that are read at once for CurseForge's fingerprints. */
 const FINGERPRINTS_AT_ONCE = 8
 
-/** Finds the Modrinth project and version of each file, if Modrinth knows it. */
 export async function findModrinthVersions(files: Resource[], client: ModrinthV2Client): Promise<ResourceMetadataUpdate[]> {
   const versions = await client.getProjectVersionsByHash(files.map(({ hash }) => hash))
   return files.flatMap(({ hash }) => {
@@ -17,7 +16,6 @@ export async function findModrinthVersions(files: Resource[], client: ModrinthV2
   })
 }
 
-/** Finds the CurseForge project and file id of each file, if CurseForge knows it. */
 export async function findCurseforgeFiles(
   files: Resource[],
   client: CurseforgeV1Client,

@@ -3,7 +3,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 
 /**
  * Runs `work` for all files at once, and also finishes the others if one fails. Then rejects with one error that names each
- * failed file and its reason. If all failures have the same system error code, the error has it, too.
+ * failed file and its reason, and has the system error code if it is the same for all.
  */
 export async function forEachFile<Result>(
   files: string[],

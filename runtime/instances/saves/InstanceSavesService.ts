@@ -87,7 +87,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const lock = this.mutex.of(LockKey.instance(instancePath))
     return this.states.registerOrGet<Saves>(getInstanceSaveKey(instancePath), async ({ defineAsyncOperation }) => {
       const state = new Saves()
-      /** Worlds that a running game has saved. They are read after its end, as it saves every few minutes and no page needs that. */
+      /** Worlds that a running game has saved. They are read after its end, as it saves every few minutes. */
       const parked = new Set<string>()
       const waiting = new Set<string>()
       const readWaiting = async () => {
@@ -103,7 +103,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         })
       }
       const readChanged = defineAsyncOperation(() => lock.runExclusive(readWaiting))
-      /** Reads a world once the lock is free, together with all others that wait until then: some players have hundreds. */
+      /** Reads a world once the lock is free, together with all others that wait until then. */
       const read = async (path: string) => {
         waiting.add(path)
         if (waiting.size === 1) await readChanged()
@@ -129,7 +129,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
       this.launch.on('minecraft-exit', onExit)
       await once(watcher, 'ready').catch(() => {})
       isListed = true
-      // Complete the list before pages see it. This does not wait for a running install: its worlds are reported and read later.
+      // Complete the list before pages see it, except for the worlds of a running install, which are read later.
       await readWaiting()
       const stop = () => {
         this.launch.off('minecraft-exit', onExit)
@@ -372,7 +372,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await rmdir(folder).catch(() => {})
   }
 
-  /** Runs work that moves or deletes worlds. Rejects if one is being played, as the game would go on writing to the old path. */
+  /** Runs work that moves or deletes worlds. Rejects if one is being played. */
   async #takeAway<Result>(worlds: string[], files: FileUse, work: () => Promise<Result>, { path, param }: WorkName = { path: 'work.moveWorlds', param: {} }) {
     await this.played.assertNotPlayed(worlds)
     return this.submit(new FileWork(path, param, { changes: worlds, ...files }, work))

@@ -7,7 +7,6 @@ import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
 import { getServerWorld } from './serverWorld.ts'
 
-/** Finds out which worlds are being played. */
 export class PlayedWorlds {
   /** End of the last server of each world, in ms since 1970. A lock from before that is no sign of a running game. */
   readonly #servedUntil = new Map<string, number>()
@@ -19,7 +18,7 @@ export class PlayedWorlds {
     })
   }
 
-  /** Rejects if one of these worlds is being played. It must not be moved then, as the game would go on writing to the old path. */
+  /** Rejects if one of these worlds is being played: after a move, the game would go on writing to the old path. */
   async assertNotPlayed(saves: string[]) {
     const games = await this.launch.getGameProcesses()
     for (const save of saves) {

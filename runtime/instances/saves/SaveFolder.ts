@@ -25,7 +25,6 @@ export class SaveFolder {
     this.path = resolve(path)
   }
 
-  /** Paths of all worlds. */
   async list(): Promise<string[]> {
     const names = await readdirIfPresent(this.path)
     const paths = names.filter((name) => !name.startsWith('.')).map((name) => join(this.path, name))
@@ -40,7 +39,6 @@ export class SaveFolder {
   /**
    * Adds a world once it is complete. If its name is taken, a number is appended.
    * @param fill creates the world at a path where nothing exists yet
-   * @returns path of the new world
    */
   async add(name: string, fill: (path: string) => Promise<unknown>): Promise<string> {
     const [path] = await this.addAll(async (hidden) => {
@@ -62,7 +60,6 @@ export class SaveFolder {
     })
   }
 
-  /** Adds a link to a world in another folder. */
   async link(target: string): Promise<string> {
     return this.#place(basename(target), (path) => linkDirectory(target, path))
   }
@@ -93,7 +90,7 @@ export class SaveFolder {
     }
   }
 
-  /** Deletes a world, or only the link to it. It disappears in one step, so that an incomplete world is never visible. */
+  /** Deletes a world, or only the link to it, in one step, so that an incomplete world is never visible. */
   async remove(name: string): Promise<void> {
     const path = this.getPath(name)
     await this.#hide((hidden) => rename(path, hidden)).catch((error) => {
@@ -101,7 +98,6 @@ export class SaveFolder {
     })
   }
 
-  /** Whether a path is a link to a world in this folder. */
   async isLinkedFrom(path: string): Promise<boolean> {
     const target = await getLinkTarget(path)
     return !!target && isInside(this.path, target)

@@ -2,10 +2,10 @@ import { unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 
-/** Time after which an unused archive is deleted, in ms: three days. */
+/** Time after which an unused archive is deleted, in ms. */
 const LIFETIME = 3 * 24 * 60 * 60 * 1000
 
-/** Deletes archives of worlds that were downloaded from a market, once they are no longer used. */
+/** Deletes unused archives of worlds that were downloaded from a market. */
 export async function deleteOldArchives(sharedFolder: string, resources: ResourceManager): Promise<void> {
   for (const snapshot of await resources.getSnapshotsUnderDomainedPath('saves')) {
     if (dirname(resources.getSnapshotPath(snapshot)) !== sharedFolder) continue

@@ -71,10 +71,7 @@ export async function copyServerWorld(instancePath: string, folder: string, copy
   })
 }
 
-/**
- * Corrects the server's link to a world after the user has renamed or copied the instance in a file manager. Otherwise the link
- * would be broken, or lead to the world of the original.
- */
+/** Corrects the server's link to a world after the user has renamed or copied the instance in a file manager. */
 export async function repairServerWorldLink(instancePath: string): Promise<void> {
   const served = await getLinkTarget(getServerWorld(instancePath))
   if (!served) return
