@@ -9,17 +9,17 @@ import { renameSync } from '../runtime/files/rename.js'
 const root = resolve(import.meta.dirname, '..')
 const dist = join(root, 'dist')
 
-/** The folders in `dist/`, each with its sources and its build function. */
+/** Each part of `dist/` with its sources and its build function. */
 const parts = {
   main: { sources: ['runtime', 'host', 'workers', 'classfile', 'shared'], build: buildMain },
   bridge: { sources: ['bridge', 'host/page', 'shared'], build: buildBridge },
   renderer: { sources: ['ui', 'locales', 'shared', 'runtime/windows/icons'], build: buildPages },
 }
 
-/** Folders with other files that the main program reads at run time. They are copied next to it. */
+/** Folders that the main program reads at run time, copied next to it. */
 const copiedBesideMain = ['runtime/windows/icons']
 
-/** Packages that load files from their own folder at run time, so they are not bundled but loaded from `node_modules`. */
+/** Packages that load files from their own folder at run time, so they are not bundled. */
 export const packagesWithFiles = ['@jellybrick/dbus-next', '@napi-rs/keyring', '@photostructure/sqlite', 'node-datachannel', 'open', 'ssh2', 'systray2', 'x11']
 
 /** A change of one of these files rebuilds every part. */
@@ -39,7 +39,7 @@ async function buildMain(outDir) {
   await build({
     ...common,
     define: listSettings(),
-    // Bundling the packages makes the start faster: reading their hundreds of small files would take most of its time.
+    // Packages are bundled, as reading their hundreds of small files would take most of the start.
     ssr: { noExternal: true, external: packagesWithFiles },
     build: {
       outDir,
@@ -65,7 +65,7 @@ async function buildMain(outDir) {
   for (const folder of copiedBesideMain) cpSync(join(root, folder), outDir, { recursive: true })
 }
 
-/** Builds the preload scripts. Each is a single file, as it runs before the page and cannot import others. */
+/** Preload scripts are single files, as they run before the page and cannot import others. */
 async function buildBridge(outDir) {
   const { build } = await import('vite')
   const scripts = {
@@ -106,7 +106,6 @@ const license = { fileName: 'licenses.md' }
 
 const common = { root, configFile: false, publicDir: false, logLevel: 'warn' }
 
-/** Digest of the names and contents of all files in the sources of a part. */
 function digestOf(sources) {
   const hash = createHash('sha1')
   const add = (path) => {

@@ -1,5 +1,4 @@
-// Compiles small Java programs into TypeScript files, as users have no Java compiler. Run this script after a change of one of the
-// programs. It needs javac.
+// Compiles small Java programs into TypeScript files, as users have no Java compiler. Run this after changing one. Needs javac.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'

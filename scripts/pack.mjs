@@ -19,7 +19,6 @@ const os = { win32: 'windows', darwin: 'osx' }[process.platform] ?? 'linux'
 
 const { values: options } = parseArgs({
   options: {
-    /** Folder with the built program. */
     program: { type: 'string', default: join(root, 'dist') },
     version: { type: 'string', default: readJson(join(root, 'package.json')).version },
     to: { type: 'string', default: join(root, 'dist/release') },
@@ -29,7 +28,7 @@ const { values: options } = parseArgs({
 const folder = mkdtempSync(join(tmpdir(), 'pack-'))
 try {
   const program = join(folder, 'ostrel-launcher/dist')
-  // The launcher compares its built-in version with that of the release. If they differ, it would offer the update again and again.
+  // If its built-in version differed from that of the release, the launcher would offer the update again and again.
   if (!readFileSync(join(options.program, 'main/main.js'), 'utf8').includes(`version: "${options.version}"`)) {
     throw new Error(`The built program is another version than ${options.version}. Set "version" in package.json, and build it anew.`)
   }
@@ -80,7 +79,7 @@ function findPackage(name, from) {
   return from === root ? undefined : findPackage(name, dirname(from))
 }
 
-/** Writes the files for the update server: the description of the release, and the archive with its digest and a compressed copy. */
+/** Writes the files for the update server: the release's description, and the archive with its digest and a compressed copy. */
 async function writeUpdate(program, version, target) {
   const name = files.getArchiveName(version, os, process.arch)
   const archive = join(target, os, version, name)
@@ -136,7 +135,7 @@ function copyMaps(built, target) {
   for (const part of ['main', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
 }
 
-/** Describes the packed version of Node, with a warning if it gets no security fixes any more: users keep it as long as the launcher. */
+/** Describes the packed version of Node, with a warning if it gets no security fixes any more. */
 function describeRuntime() {
   const [major] = process.versions.node.split('.')
   const end = { 20: '2026-04-30', 21: '2024-06-01', 22: '2027-04-30', 23: '2025-06-01', 24: '2028-04-30', 25: '2026-06-01', 26: '2029-04-30' }[major]
@@ -147,7 +146,7 @@ function describeRuntime() {
 function writeStarter(launcher) {
   if (os === 'windows') return compileStarter(join(launcher, 'Ostrel Launcher.exe'))
   const file = join(launcher, os === 'osx' ? 'Ostrel Launcher.command' : 'ostrel-launcher')
-  // Resolves symbolic links, such as on the desktop. Older versions of macOS have no `readlink -f`, and no links that start programs.
+  // Resolves symbolic links. Older versions of macOS have no `readlink -f`, and no links that start programs.
   const own = os === 'linux' ? '$(readlink -f "$0")' : '$0'
   writeFileSync(file, `#!/bin/sh\nfolder=$(cd "$(dirname "${own}")" && pwd)\nexec "$folder/node" "$folder/dist/main/start.mjs" "$@"\n`)
   chmodSync(file, 0o755)

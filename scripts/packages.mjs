@@ -41,10 +41,10 @@ export async function installApart(folder, wanted) {
   await installPackages(folder)
 }
 
-// Without install scripts: all packages contain prebuilt programs. On rare architectures, the scripts would need a compiler.
+// Without install scripts, as all packages contain prebuilt programs. On rare architectures, the scripts would need a compiler.
 const install = (cwd) => runProgram('npm', ['ci', '--ignore-scripts', '--loglevel=error'], { ...options, cwd })
 
-/** Adds the download URLs that the lock file lacks. Otherwise, npm first requests each package's metadata, which doubles the time. */
+/** Adds the download URLs that the lock file lacks. Otherwise, npm requests each package's metadata first, which doubles the time. */
 function readLockWithAddresses(lockFile) {
   const lock = JSON.parse(readFileSync(lockFile, 'utf8'))
   const registry = execFileSync('npm', ['config', 'get', 'registry'], { ...options, encoding: 'utf8' })
@@ -58,7 +58,7 @@ function readLockWithAddresses(lockFile) {
 }
 
 function arePackagesInstalled(lockFile, target) {
-  // npm records the packages that it really installed in this file.
+  // npm's record of the packages that it really installed.
   const record = join(target, '.package-lock.json')
   if (!existsSync(record)) return false
   const installed = readPackages(record)

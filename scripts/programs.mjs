@@ -14,11 +14,9 @@ const virtualScreen = [
   { anyOf: ['Xvfb'], package: 'xvfb' },
   { anyOf: ['openbox'], package: 'openbox' },
 ]
-/** Programs that show file dialogs. */
 const dialogs = { anyOf: ['zenity', 'kdialog'], package: 'zenity' }
 const hasScreen = !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
-/** Programs for the tests on every system. */
 const testTools = [
   browser,
   ...virtualScreen,

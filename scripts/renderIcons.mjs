@@ -1,4 +1,4 @@
-// Renders the launcher's icons into `runtime/windows/icons`. Run this script after a change of the drawing. It needs rsvg-convert.
+// Renders the launcher's icons into `runtime/windows/icons`. Run this after changing the drawing. Needs rsvg-convert.
 import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'

@@ -29,10 +29,10 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   })
 }
 
-/** Runs a script with Node, and returns whether it succeeded. */
+/** Returns whether the script succeeded. */
 export async function run(args, { command, env, outputFile } = THIS_NODE) {
   if (isInterrupted) return false
-  // The output goes through this process: several programs that redraw the terminal themselves would overwrite each other.
+  // The output goes through this process, as several programs that redraw the terminal would overwrite each other.
   const output = outputFile ? openSync(outputFile, 'w') : 'pipe'
   const child = spawn('timeout', ['-k', '10', LIMIT, ...command, ...args], { env, stdio: ['ignore', output, output] })
   if (outputFile) closeSync(output)
@@ -55,7 +55,6 @@ export function count(succeeded) {
   else failed++
 }
 
-/** Runs the tests that the given options of Vitest select. */
 export async function test(options, node = THIS_NODE) {
   const folder = mkdtempSync(join(tmpdir(), 'tests-'))
   try {

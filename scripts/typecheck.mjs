@@ -1,4 +1,4 @@
-// Checks the types of all parts. Each part has its own compiler options.
+// Checks the types of each part with its own compiler options.
 import { spawn } from 'node:child_process'
 import { resolve as resolvePath } from 'node:path'
 

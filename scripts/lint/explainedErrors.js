@@ -1,14 +1,17 @@
 import { errorTexts } from '../../ui/shell/notifications/errorTexts.js'
 import { readTexts } from './texts.js'
 
-// ESLint rule: errors that pages show need a text in `locales/`. Otherwise, all users would see the English message.
+// ESLint rule: errors that pages show need a text in `locales/`. Without one, all users would see the English message.
 
 function hasText(name) {
   const { errors, launchBlocked } = readTexts().texts
   return [errors, launchBlocked, errorTexts].some((texts) => Object.hasOwn(texts, name))
 }
 
-/** Possible names of an error: `isGone ? 'X' : 'Y'` gives both. A name from a variable is checked where the variable gets its value. */
+/**
+ * Possible names of an error: `isGone ? 'X' : 'Y'` gives both. A name from a variable is checked where the variable gets its
+ * value.
+ */
 function listNames(node) {
   if (node?.type === 'ConditionalExpression') return [...listNames(node.consequent), ...listNames(node.alternate)]
   return typeof node?.value === 'string' ? [node] : []

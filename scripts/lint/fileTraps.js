@@ -22,7 +22,6 @@ const isRecursive = ({ parent }) =>
 export default {
   meta: {
     type: 'problem',
-    // Names of the functions that are forbidden.
     schema: { type: 'array', items: { enum: Object.keys(TRAPS) } },
     messages: { trap: '{{fault}} Take what {{instead}} has.' },
   },

@@ -1,6 +1,6 @@
 import { readTexts } from './texts.js'
 
-// ESLint rule: keys of texts have to exist in `locales/en.yaml`. Otherwise, a wrong key would be noticed only on the page itself.
+// ESLint rule: keys of texts have to exist in `locales/en.yaml`.
 
 /** Strings that are possible values of an expression: `a ? 'x' : 'y'` gives both. */
 function listTexts(node) {

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 
 // Caches for the linter's rules. Editors keep the linter running for hours, so cached results have to expire.
 
-/** Time for which a result is reused without a check, in ms. In a run over all files, every file asks for the same results. */
+/** Time for which a result is reused without a check, in ms. */
 const INTERVAL = 1000
 
 /** Caches the results of a function by its argument. After `INTERVAL`, the function is called again with its last result. */

@@ -5,7 +5,6 @@ import { remember } from './remember.js'
 
 // ESLint rule against exports and components that are never used.
 
-/** All files of the project that may contain imports. */
 function listScripts() {
   const folders = ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']
   const files = folders.flatMap((folder) => [...walkFolderSync(join(root, folder))].map(({ parentPath, name }) => join(parentPath, name)))
