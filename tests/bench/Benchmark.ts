@@ -16,7 +16,7 @@ export function median(values: number[]): number {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }
 
-/** Compares our times with those of another tool for the same work. All times are in ms. */
+/** Times are in ms. */
 export function compare(what: string, ours: number[], tool: string, theirs: number[], mostTimes: number): Measurement {
   const ratio = median(ours) / median(theirs)
   return {

@@ -12,7 +12,7 @@ import { compare, type Measurement } from './Benchmark.ts'
 
 const run = promisify(execFile)
 
-/** Measures how long it takes to read every class of every mod, compared with only unpacking the jars. */
+/** Compares reading every class of every mod with only unpacking the jars. */
 export default async (): Promise<Measurement[]> => {
   const folder = await mkdtemp(join(tmpdir(), 'classes-'))
   try {
@@ -35,7 +35,7 @@ export default async (): Promise<Measurement[]> => {
   }
 }
 
-/** Packs Java's own classes into a jar, as the jars on common machines are too small. */
+/** Packs Java's own classes, as the jars on common machines are too small. */
 async function packJavaClasses(folder: string): Promise<string> {
   const classes = join(folder, 'classes')
   await extractJavaClasses(classes, '(com|java|javax|sun)/.*')
@@ -43,7 +43,7 @@ async function packJavaClasses(folder: string): Promise<string> {
   return join(folder, 'java.jar')
 }
 
-/** Reads the classes of a jar like those of a mod, and returns their number. */
+/** Returns the number of classes. */
 async function readAnnotations(jar: string): Promise<number> {
   const files = await openFileSystem(jar)
   let classes = 0

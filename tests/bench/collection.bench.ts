@@ -47,7 +47,7 @@ const measureStarts = () =>
         await sleep(2000)
         const { instance } = await (await launcher.page()).evaluate(getFirstPageTimes)
         await launcher.quit()
-        // The first start creates the browser's profile, and from the third start on the browser uses cached bytecode of the scripts.
+        // The first two starts create the browser's profile and its cache of compiled scripts.
         if (round >= 2) list.push(instance - begin)
       }
     }
@@ -93,7 +93,7 @@ async function createWorlds(instance: string, count: number) {
   for (let index = 1; index < count; index++) await cp(join(saves, 'Java'), join(saves, `World ${index}`), { recursive: true })
 }
 
-/** Measures the reading of new mods with and without a key for CurseForge. With a key, the launcher also computes each mod's fingerprint. */
+/** Measures with and without a key for CurseForge, for which the launcher computes each mod's fingerprint. */
 const measureMods = () =>
   withHome(async (home, display) => {
     const world = await World.start()

@@ -10,7 +10,7 @@ import { measureCurl } from './manyFiles.ts'
 
 const ROUNDS = 9
 
-/** Compares the download of a large file with curl's download of the same file from the same server. */
+/** Compares the download of a large file with curl's. */
 export default async function measureDownload(): Promise<Measurement[]> {
   const world = await World.start()
   const folder = await mkdtemp(join(tmpdir(), 'download-'))
@@ -23,7 +23,7 @@ export default async function measureDownload(): Promise<Measurement[]> {
 
   const ours: number[] = []
   const curls: number[] = []
-  // The launcher and curl take turns, so that other load on the machine affects both.
+  // The two take turns, so that other load on the machine affects both.
   for (let round = 0; round < ROUNDS; round++) {
     program.send('download')
     const [duration] = await once(program, 'message')

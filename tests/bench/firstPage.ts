@@ -1,6 +1,6 @@
 /**
- * Runs in the page. Returns the times at which the window showed its empty background, and at which the page showed the name of the
- * selected instance, its largest element. Both are in ms since 1970.
+ * Runs in the page. Returns when the window showed its background, and when it showed the name of the selected instance, the
+ * page's largest element. Both are in ms since 1970.
  */
 export function getFirstPageTimes() {
   return new Promise<{ window: number; instance: number }>((resolve) => {

@@ -15,7 +15,7 @@ import { withHome } from './withHome.ts'
 const ROUNDS = 4
 const MB = 1024 * 1024
 const SIZE = 300 * MB
-/** Files of the shared game: some large mods, many small ones, and thousands of settings. Sizes are in bytes. */
+/** Some large mods, many small ones, and thousands of settings. Sizes are in bytes. */
 const FILES: [folder: string, count: number, size: number][] = [
   ['mods', 4, 40 * MB],
   ['mods', 50, 2.6 * MB],
@@ -37,7 +37,7 @@ export default () =>
     try {
       await connectFriends(alice, bob)
       for (let round = 0; round < ROUNDS; round++) {
-        // Each round has new content, as files that are already on the disk are not transferred again.
+        // New content in each round, as files that are already on the disk are not transferred again.
         const path = await createGame(alice, `Round ${round}`)
         await shareGame(alice, path)
         const { files } = await readSharedManifest(bob, await waitForConnection(bob, ({ sharing }) => sharing?.name === `Round ${round}`))

@@ -11,7 +11,7 @@ import { withHome } from './withHome.ts'
 const ROUNDS = 5
 const ID = 'large'
 
-// File sizes as in version 1.20.1 of the game: most assets are small, and a few music files make up half of the bytes.
+// File sizes as in version 1.20.1: most assets are small, and a few music files make up half of the bytes.
 const ASSET_SIZES: Sizes = [
   [0, 100],
   [0.05, 5_600],
@@ -53,7 +53,7 @@ export default () =>
       return launcher
     }
 
-    // The launcher and curl take turns, so that other load on the machine affects both.
+    // The two take turns, so that other load on the machine affects both.
     for (let round = 1; round < ROUNDS; round++) {
       times.curl.push(await measureCurl(world, home.folder, all))
       await (await startAndInstall()).quit()
@@ -88,7 +88,6 @@ export default () =>
     ]
   })
 
-/** Serves the version's JSON files and the game's jar. */
 function offerVersion(world: World, assets: WorldFile[], libraries: WorldFile[]) {
   const index = { objects: Object.fromEntries(assets.map(({ sha1, size }) => [sha1, { hash: sha1, size }])) }
   const assetIndex = world.offer('https://piston-meta.mojang.com/index', JSON.stringify(index))

@@ -54,7 +54,7 @@ export default () =>
     }
     const ours: number[] = []
     const byHand: number[] = []
-    // The two take turns, so that other load affects both. The first launch is not counted, as it also unpacks native libraries.
+    // The two take turns, so that other load affects both. The first launch also unpacks native libraries, and is not counted.
     for (let round = 0; round <= ROUNDS; round++) {
       ours.push(await measure(launchByPage))
       byHand.push(await measure(launchByHand))
@@ -91,7 +91,7 @@ function offerVersion(world: World): string {
   return world.offer('https://piston-meta.mojang.com/large', JSON.stringify(version)).url
 }
 
-/** Waits for the file and returns the time at which it was written. */
+/** Returns the time at which the file was written. */
 async function timeOf(file: string): Promise<number> {
   for (;;) {
     const stats = await stat(file).catch(() => undefined)

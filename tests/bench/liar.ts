@@ -6,7 +6,7 @@ import { Lane } from '#runtime/peers/links/Lane'
 import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, trySend } from '#runtime/peers/links/PeerLink'
 import { readToken, writeToken } from '#runtime/peers/links/tokens'
 
-// A malicious player's launcher. The benchmark connects it with normal launchers, and tells it which attack to run.
+// A malicious player's launcher. The benchmark tells it which attack to run.
 
 export interface Order {
   lie: string
@@ -27,7 +27,7 @@ const kernels = new Kernels(
   () => {},
   () => {},
 )
-/** References to all channels, as the library closes channels that were garbage-collected. */
+/** References to all channels, as the library closes garbage-collected ones. */
 const held: PeerChannel[] = []
 
 /** Repeats an action endlessly, as fast as the connection allows. */
@@ -162,7 +162,7 @@ async function lieToFriend(lie: string, { token }: Order) {
 }
 
 if (process.send) {
-  // Errors are ignored: if the attacked launcher closes the connection, this process idles until the benchmark ends it.
+  // Ignores errors: once the attacked launcher has closed the connection, this process idles until its end.
   process.on('unhandledRejection', () => {})
   process.on('uncaughtException', () => {})
   process.on('message', (order: Order) => void (order.lie in lies ? lieToFriend : lieToGroup)(order.lie, order))

@@ -96,7 +96,7 @@ const judge = (what: string, value: number, unit: string, most: number): Measure
   isMet: value <= most,
 })
 
-/** Runs an attack on a launcher. Reconnects whenever the launcher closes the connection, until the time is over. */
+/** Attacks until the time is over. Reconnects whenever the launcher closes the connection. */
 async function meetLiar(launcher: Launcher, lie: string, group: string, end: number) {
   while (Date.now() < end) {
     const id = await launcher.call('PeerServiceKey', 'initiate')
@@ -143,7 +143,7 @@ function play(port: number) {
   return player
 }
 
-/** Returns the longest response time of the main process, in ms. Measured in the page, as the test's connection to it is slower. */
+/** Longest response time of the main process, in ms. Measured in the page, as the test's connection is slower. */
 async function measureAnswer(launcher: Launcher): Promise<number> {
   const page = await launcher.page()
   return page.evaluate(async () => {

@@ -5,10 +5,10 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { World, WorldFile } from '../world/World.ts'
 
-/** Distribution of file sizes. Each entry has a size in bytes, and the share of files that are smaller. */
+/** Distribution of file sizes: the share of files that are smaller than a size in bytes. */
 export type Sizes = [share: number, size: number][]
 
-/** Serves files with such a distribution of sizes. Their URLs contain their digests. */
+/** The files' URLs contain their digests. */
 export function offerMany(world: World, count: number, sizes: Sizes, address: (sha1: string) => string): WorldFile[] {
   return Array.from({ length: count }, (_, index) => {
     // Alternates large and small files.

@@ -74,7 +74,7 @@ async function measureUpload(home: Home, launcher: Launcher): Promise<Measuremen
   return compare(what, times.ours, 'scp -r', times.scp, 1.5)
 }
 
-/** Measures the export and import of a game with 240 MB of mods and thousands of small files, compared with zip and unzip. */
+/** Compares the export and import of a game with 240 MB of mods and thousands of small files with zip and unzip. */
 const measure: Benchmark = () =>
   withHome(async (home, display) => {
     const launcher = await Launcher.start({ home, display })

@@ -16,7 +16,7 @@ const run = promisify(execFile)
 const COUNT = 300
 const ROUNDS = 3
 
-/** Measures how long the launcher needs to read 300 mods, new and known ones, and whether its windows stay responsive meanwhile. */
+/** Measures how long the launcher needs to read 300 mods, and whether its windows stay responsive meanwhile. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const start = async () => {

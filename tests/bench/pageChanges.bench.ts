@@ -87,7 +87,7 @@ async function measureRoad(page: Page, road: Road): Promise<Measurement> {
   }
 }
 
-/** Opens the page on which the link is. With `isNew`, the page is reloaded, so that it has not loaded any other page yet. */
+/** Opens the page with the link. `isNew` reloads it, so that no other page is loaded yet. */
 async function begin(page: Page, { from }: Road, isNew = true) {
   await page.locator('nav [aria-label="Island"]').click()
   await page.waitForSelector('nav [aria-label="Island"][aria-current]')
@@ -103,7 +103,7 @@ async function follow(page: Page, { link, element, text }: Road): Promise<number
   return time
 }
 
-/** Runs in the page. Returns the time from the next click to the end of the first frame that shows the text in a matching element, in ms. */
+/** Runs in the page. Returns the time from the next click to the end of the first frame with the text, in ms. */
 function timeNextPage(selector: string, text: string) {
   return new Promise<number>((resolve) => {
     const start = ({ timeStamp }: Event) => {

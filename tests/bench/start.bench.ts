@@ -18,7 +18,7 @@ const ROUNDS = 9
 /** Time before the test connects to the page, in ms: requests to the page would slow down its start. */
 const QUIET_TIME = 2000
 
-/** Measures the time until the window is usable, in English and with separately loaded texts, and the main process's memory. */
+/** Measures the time until the window is usable, in English and with separately loaded texts, and the memory in use. */
 export default () =>
   withHome(async (home, display): Promise<Measurement[]> => {
     const german = await Home.create()

@@ -10,8 +10,8 @@ import { startProcess } from '../driver/startProcess.ts'
 const run = promisify(execFile)
 
 /**
- * Started as root, OpenSSH's server requires the user "sshd" and the folder /run/sshd, which only its installed package makes.
- * This shell script makes both in a mount namespace, so that this machine stays as it is, and then starts the server.
+ * Started as root, OpenSSH's server requires the user "sshd" and the folder /run/sshd. This shell script makes both in a mount
+ * namespace, so that this machine stays as it is, and then starts the server.
  */
 const WITH_USER = `
   mount -t tmpfs none /run && mkdir /run/sshd &&
@@ -60,7 +60,7 @@ export async function startSshd(folder: string): Promise<Sshd> {
   return { port, username: userInfo().username, key, stop: () => void server.kill() }
 }
 
-/** Finds the server, or unpacks its Debian package. Installing the package would start a server that is open to the network. */
+/** Finds the server, or unpacks its package. Installing that would start a server that is open to the network. */
 async function findSshd(folder: string): Promise<{ program: string; libraries?: string }> {
   const installed = '/usr/sbin/sshd'
   if (

@@ -1,7 +1,7 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { isMainThread } from 'node:worker_threads'
 
-// Loaded into a launcher by benchmarks. On SIGUSR2, the main process prints the longest time for which it was blocked since the last
+// Loaded into a launcher by benchmarks. On SIGUSR2, prints the longest time for which the main process was blocked since the last
 // signal, in ms.
 
 if (isMainThread && process.argv[1]?.endsWith('start.mjs')) {

@@ -12,7 +12,7 @@ export class ClassBuilder {
   readonly #pool: Bytes = []
   #count = 1
 
-  /** Adds a constant and returns its index. */
+  /** Returns the constant's index. */
   constant(tag: number, ...content: Bytes): number {
     this.#pool.push(tag, ...content)
     const index = this.#count
@@ -37,7 +37,6 @@ export class ClassBuilder {
     return [...u2(access), ...u2(this.text(name)), ...u2(this.text(desc)), ...u2(attributes.length), ...attributes.flat()]
   }
 
-  /** Adds a method with the given bytecode. */
   method(name: string, desc: string, code: Bytes, ...attributes: Bytes[]): void {
     const content = [...u2(8), ...u2(8), ...u4(code.length), ...code, ...u2(0), ...u2(attributes.length), ...attributes.flat()]
     this.methods.push(this.member(0, name, desc, this.attribute('Code', ...content)))

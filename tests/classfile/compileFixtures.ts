@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { listFiles } from '../support/listFiles.ts'
 import { runJavaTool } from '../world/jars.ts'
 
-/** Compiles the Java sources in `fixtures/` into a folder. Returns the paths of the class files. */
+/** Returns the paths of the class files. */
 export async function compileFixtures(folder: string): Promise<string[]> {
   const sources = join(import.meta.dirname, 'fixtures')
   const large = join(folder, 'Large.java')

@@ -326,7 +326,6 @@ class JavapClass {
 /** Kinds of constants that are values. */
 const VALUES = /^(Integer|Float|Long|Double|Class|String|MethodHandle|MethodType|Dynamic)$/
 
-/** Reads a text from left to right. */
 class Cursor {
   constructor(public rest: string) {}
 
@@ -367,7 +366,7 @@ function describeParameter(entry: string): string {
   return `parameter ${/^ {6}(<no name>|\S+)/.exec(entry)![1]}`
 }
 
-/** Rows of a table, without its header. */
+/** Without the table's header. */
 function readTable(lines: string[]): string[][] {
   return lines.slice(1).map((line) => line.trim().split(/ +/))
 }

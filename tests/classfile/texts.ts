@@ -18,7 +18,7 @@ export const OPCODES = [
 
 export const PRIMITIVE_ARRAYS = ['boolean', 'char', 'float', 'double', 'byte', 'short', 'int', 'long']
 
-/** Formats a text without spaces at its end and with unpaired surrogates replaced, as javap does not print these correctly. */
+/** Removes spaces at the end and replaces unpaired surrogates, as javap does not print these correctly. */
 export function quote(text: string): string {
   return JSON.stringify(text.replace(/ +$/, '').replace(/\p{Surrogate}/gu, '?'))
 }

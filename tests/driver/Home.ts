@@ -38,8 +38,8 @@ export class Home {
   }
 
   /**
-   * Creates a program that starts the installed browser with remote debugging and the flags in `BROWSER_ARGUMENTS`. Covered windows
-   * keep painting: otherwise, code that waits for a frame would wait forever.
+   * Creates a program that starts the installed browser with remote debugging and the flags in `BROWSER_ARGUMENTS`. Covered
+   * windows keep painting, as code may wait for a frame.
    */
   async createBrowser(): Promise<string> {
     const program = this.path('browser.sh')

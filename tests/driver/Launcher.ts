@@ -78,7 +78,7 @@ export class Launcher {
     return page
   }
 
-  /** Waits until an element with this text can be clicked, and clicks it. */
+  /** Waits until the element can be clicked. */
   async click(text: string) {
     await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).click()
   }
@@ -86,7 +86,7 @@ export class Launcher {
   /** Replaces the content of the field with this label. */
   async fill(label: string, text: string) {
     const page = await this.page()
-    // A triple click selects the old text, which typing then replaces. Clearing the field by script would not notify the page.
+    // A triple click selects the old text. Clearing the field by script would not notify the page.
     await page.locator(`::-p-aria([name=${JSON.stringify(label)}])`).click({ count: 3 })
     await page.keyboard.type(text)
   }
@@ -101,12 +101,11 @@ export class Launcher {
     await session.detach()
   }
 
-  /** Waits until the text is visible. */
   async see(text: string) {
     await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).wait()
   }
 
-  /** Calls a method of a service from the main window's page. Returns a copy of the result. */
+  /** Calls a method of a service from the main window's page. */
   async call(service: string, method: string, ...args: unknown[]): Promise<any> {
     const page = await this.page()
     return page.evaluate(
@@ -122,7 +121,7 @@ export class Launcher {
     )
   }
 
-  /** Waits until the program has ended, and returns its exit code. */
+  /** Waits for the program's exit code. */
   async exited(): Promise<number> {
     if (this.child.exitCode === null) await once(this.child, 'exit')
     return this.child.exitCode!

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Display } from './display.ts'
 
-/** Presses a key in a system file dialog until the dialog closes. It ignores keys until it has loaded its list of files. */
+/** Repeats the key until the dialog closes. A dialog ignores keys until it has loaded its list of files. */
 export async function closeSystemDialog({ xdotool }: Display, title: string, key: string) {
   const find = (...options: string[]) => xdotool('search', ...options, '--onlyvisible', '--name', title).catch(() => '')
   for (let window = await find('--sync'); window; window = await find()) {

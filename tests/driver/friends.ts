@@ -6,7 +6,7 @@ import type { Launcher } from './Launcher.ts'
 const PEERS = 'PeerServiceKey'
 const TIMEOUT = 30_000
 
-/** Waits until the newest connection of a launcher meets a condition, and returns the connection. */
+/** Waits until the newest connection of a launcher meets the condition. */
 export async function waitForConnection(launcher: Launcher, suits: (connection: PeerConnection) => unknown): Promise<PeerConnection> {
   for (const end = Date.now() + TIMEOUT; Date.now() < end; await sleep(50)) {
     const connection: PeerConnection | undefined = (await launcher.call(PEERS, 'getPeerState')).connections.at(-1)
@@ -16,7 +16,7 @@ export async function waitForConnection(launcher: Launcher, suits: (connection: 
 }
 
 /**
- * Connects two launchers by exchanging tokens, like their users do.
+ * Exchanges the launchers' tokens, like their users do.
  * @param pause time before the second token is used, in ms
  */
 export async function connectFriends(first: Launcher, second: Launcher, pause = 0) {
@@ -36,7 +36,6 @@ export async function connectFriends(first: Launcher, second: Launcher, pause = 
   await waitForConnection(second, ({ userInfo }) => userInfo.name === 'Alice')
 }
 
-/** Returns the manifest of the instance that a connected player shares. */
 export async function readSharedManifest(launcher: Launcher, { id }: PeerConnection): Promise<InstanceManifest> {
   const page = await launcher.page()
   return page.evaluate(
@@ -48,7 +47,6 @@ export async function readSharedManifest(launcher: Launcher, { id }: PeerConnect
   )
 }
 
-/** Shares an instance with all its files. */
 export async function shareGame(launcher: Launcher, path: string) {
   const manifest: InstanceManifest = await launcher.call('InstanceManifestService', 'getInstanceManifest', { path, hashes: ['sha1'] })
   await launcher.call(PEERS, 'shareInstance', { instancePath: path, manifest })

@@ -7,14 +7,14 @@ import { Launcher, type LauncherOptions } from './Launcher.ts'
 /** Folder for screenshots and the launchers' output of failed journeys. */
 const TRACES = join(import.meta.dirname, '../../dist/failed')
 
-/** `home` is the home folder of another user. By default, the journey's own one is used. */
+/** `home` is another user's home folder. By default, it is the journey's own. */
 type StartOptions = Omit<LauncherOptions, 'home' | 'display'> & { home?: Home }
 
 interface Journey {
   display: Display
   /** Home folder of the launcher, empty at first. */
   home: Home
-  /** Starts a launcher. All launchers are ended after the journey. */
+  /** All launchers are ended after the journey. */
   start(options?: StartOptions): Promise<Launcher>
 }
 

@@ -3,8 +3,8 @@ import type { Home } from './Home.ts'
 import { startProcess } from './startProcess.ts'
 
 /**
- * Starts a keyring for the user of a home folder, so that the launcher can store secrets. It ends when the home folder is removed.
- * @param isLocked whether the keyring stays locked, as after a login without a password. The tests have no prompt to unlock it.
+ * Starts a keyring in which the launcher can store secrets. It ends when the home folder is removed.
+ * @param isLocked whether the keyring stays locked, as after a login without a password
  * @returns environment variables with which programs find the keyring
  */
 export async function startKeyring(home: Home, isLocked = false): Promise<{ DBUS_SESSION_BUS_ADDRESS: string }> {

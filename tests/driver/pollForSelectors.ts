@@ -2,7 +2,7 @@ import { Frame } from 'puppeteer-core'
 
 const waitForSelector = Frame.prototype.waitForSelector as (this: Frame, selector: string, options?: object) => ReturnType<Frame['waitForSelector']>
 
-// Polls for elements. By default, Puppeteer only checks again when elements are added or removed, and misses changed texts.
+// By default, Puppeteer only checks again when elements are added or removed, and misses changed texts.
 Frame.prototype.waitForSelector = function (this: Frame, selector: string, options?: object) {
   return waitForSelector.call(this, selector, { polling: 50, ...options })
 } as Frame['waitForSelector']

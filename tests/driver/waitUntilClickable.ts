@@ -7,8 +7,8 @@ const TIMEOUT = LONGEST_STEP / 2
 const { clickablePoint: findPoint, isIntersectingViewport } = ElementHandle.prototype
 const { click } = Locator.prototype
 
-// The page may replace an element after Puppeteer found it. Puppeteer would then wait forever until the old element is visible or
-// enabled. These overrides make the click on the old element fail instead, so that Puppeteer searches again.
+// The page may replace an element after Puppeteer found it. Puppeteer would wait forever for the old element. These overrides
+// make the click on it fail instead, so that Puppeteer searches again.
 ElementHandle.prototype.isIntersectingViewport = async function (this: ElementHandle<Element>, options) {
   return (await this.evaluate((element) => !element.isConnected)) || isIntersectingViewport.call(this, options)
 }
@@ -16,8 +16,8 @@ Locator.prototype.click = function (options) {
   return click.call(this.setWaitForEnabled(false), options)
 }
 
-// While a dialog opens, clicks on its buttons still reach the overlay behind it. So every click waits until the element itself would
-// receive it.
+// While a dialog opens, clicks on its buttons still reach the overlay behind it. So every click waits until the element itself
+// would receive it.
 ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, offset) {
   const end = performance.now() + TIMEOUT
   for (;;) {
@@ -32,7 +32,7 @@ ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, of
   }
 }
 
-/** Waits briefly until a click at this point would reach the element. Otherwise, returns a description of what prevents it. */
+/** Waits briefly until a click at this point would reach the element. Otherwise, returns what prevents it. */
 async function waitUntilReached(element: Node, x: number, y: number): Promise<string | undefined> {
   // A select shows its value above its input, so a click anywhere on the field counts.
   const taker = (element instanceof Element && element.closest('.v-field')) || element

@@ -17,7 +17,6 @@ import { World } from '../world/World.ts'
 
 const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.zip')
 
-/** Chooses an entry from a game's context menu. */
 async function choose(launcher: Launcher, text: string, game = 'Castle') {
   const page = await launcher.page()
   await page.locator(`nav [aria-label="${game}"]`).click({ button: 'right' })

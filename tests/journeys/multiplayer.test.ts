@@ -57,7 +57,7 @@ async function openTab(page: Page, name: string) {
   await page.locator(`[role=tab] ::-p-text(${name})`).click()
 }
 
-/** Alice opens a world to the local network, forwards a port and runs a server. Bob can reach all three through local ports. */
+/** Alice opens a world to the local network, forwards a port and runs a server. Bob can reach all three. */
 async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Page, home: Home) {
   const jar = join(home.games, 'libraries/net/minecraft/server/castle/server-castle-bundled.jar')
   await buildGameJar(jar)

@@ -67,7 +67,7 @@ const LAUNCHERS = [
   },
 ]
 
-/** Clicks "Install" until the game is installed. Clicks are ignored while the button still checks a game that was just selected. */
+/** Clicks until the game is installed, as the button ignores clicks while it still checks the game. */
 async function install(page: Page) {
   const button = '#launch-button[aria-busy=false]'
   for (let tries = 0; tries < 5; tries++) {

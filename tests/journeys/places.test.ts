@@ -61,7 +61,7 @@ journey('another mod, search, tab or game begins at its top, and who comes back 
     await openTab('Market')
     await page.locator('#left-pane [aria-label="Lamp 0"]').wait()
     expect([await readWord(), await getPlace('#left-pane')]).toEqual(['', 0])
-    // After the first mod is installed, the list of offered mods keeps its order: the user may be about to click the next one.
+    // The list of offered mods keeps its order after an installation: the user may be about to click the next one.
     const offered = await listRows(page)
     await press(page, 'Install Lamp 2')
     await launcher.see('1 mod installed')

@@ -13,7 +13,6 @@ import { World } from '../world/World.ts'
 
 const EVENTS = ['minecraft-start', 'minecraft-stdout', 'minecraft-window-ready', 'minecraft-exit']
 
-/** An offline account. */
 const PROFILE = { id: 'b50ad385829d3141a2167e7d7539ba7f', name: 'Alex', textures: { SKIN: { url: '' } } }
 const PLAYER = {
   id: 'x://alex@dev',
@@ -29,7 +28,7 @@ const PLAYER = {
 const RECORDER = `const [file, program, ...args] = process.argv.slice(2)
 require('fs').appendFileSync(file, require('child_process').execFileSync(program, args))`
 
-/** The path as the game receives it. On Windows it is relative, as Java could misread the umlaut in the home folder's path. */
+/** The path as the game receives it. On Windows it is relative, as Java could misread an umlaut in the full path. */
 const tell = (path: string, gameDirectory: string) => (isWindows ? relative(gameDirectory, path) || '.' : path)
 
 /** Collects the events about games that pages receive from now on, by the name of the event. */

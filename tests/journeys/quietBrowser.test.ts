@@ -8,7 +8,7 @@ import { expect } from 'vitest'
 import x11 from 'x11'
 import { journey } from '../driver/journey.ts'
 
-/** Image of the window's lower left corner on the screen. Screenshots of the page do not include what the browser draws over it. */
+/** The window's lower left corner on the screen. Screenshots of the page lack what the browser draws over it. */
 async function photographCorner(display: string, page: Page): Promise<Buffer> {
   const { client, screen } = await promisify<any, any>(x11.createClient as any)({ display })
   const corner = await page.evaluate(() => [screenX + 104, screenY + outerHeight - 20, 150, 16])

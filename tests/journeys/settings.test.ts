@@ -11,7 +11,6 @@ import { World } from '../world/World.ts'
 
 const play = (page: Page, text: string) => page.locator(`#launch-button[aria-busy=false] ::-p-text(${text})`).click()
 
-/** Adds an environment variable with the keyboard. */
 async function addVariable(page: Page, name: string, value: string) {
   await press(page, 'Add')
   await page.waitForFunction(() => document.activeElement?.getAttribute('aria-label') === 'Key')
@@ -86,7 +85,7 @@ journey('games start as it is set for all of them, but for what one has of its o
     }
     await playOnce(launcher)
 
-    // The launcher changed the instance while the game ran. The unsaved input is kept, and the page cannot be left without a decision.
+    // The launcher changed the instance while the game ran. The page keeps the unsaved input, and asks before it is left.
     await page.locator('nav ::-p-text(Saves)').click()
     await page.waitForSelector('.shaking')
     await press(page, 'Save')

@@ -5,7 +5,6 @@ import { answerFileDialogs } from '../driver/answerFileDialogs.ts'
 import type { Display } from '../driver/display.ts'
 import { journey } from '../driver/journey.ts'
 
-/** Names of the entries in the side bar, from top to bottom. */
 const getEntries = (page: Page) => page.$$eval('nav [draggable=true]', (entries) => entries.map((entry) => entry.getAttribute('aria-label')))
 
 /** Drags an entry of the side bar onto another one. `share` is the vertical position on it, from 0 to 1. */

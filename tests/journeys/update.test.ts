@@ -14,13 +14,11 @@ import { World } from '../world/World.ts'
 const ROOT = join(import.meta.dirname, '../..')
 const run = promisify(execFile)
 
-/** Changes the version number in a built program. */
 async function setVersion(program: string, version: string) {
   const script = join(program, 'main/main.js')
   await writeFile(script, (await readFile(script, 'utf8')).replace(/version: "[^"]+"/, `version: "${version}"`))
 }
 
-/** Packs the built program as a release of this version. */
 async function pack(home: Home, version: string) {
   const program = home.path('built', version)
   await cp(join(ROOT, 'dist'), program, { recursive: true, filter: (path) => !/dist.(release|failed)/.test(path) })

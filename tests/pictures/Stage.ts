@@ -10,14 +10,13 @@ import type { DialogName, DialogParameters } from '../../ui/shell/dialogs/Dialog
 /** Prepares the window for each picture, by the picture's name. If the picture shows another window, returns its stage. */
 export type Scenes = Record<string, (stage: Stage) => Promise<Stage | void>>
 
-/** The launcher and its environment. */
 interface Backstage {
   launcher: Launcher
   display: string
   home: Home
   world: World
   language: string
-  /** Size of the window, in pixels. */
+  /** In pixels. */
   size: { width: number; height: number }
 }
 
@@ -51,7 +50,6 @@ export class Stage {
     return new Stage(backstage, page, messages.global.t as Stage['t'])
   }
 
-  /** Calls a method of one of the launcher's services. */
   async call(service: string, method: string, ...args: unknown[]): Promise<any> {
     const call = this.backstage.launcher.call(service, method, ...args)
     // `Launcher.call` sets a longer timeout on the page.
@@ -70,7 +68,6 @@ export class Stage {
     await this.settle()
   }
 
-  /** Path of the selected game. */
   getGame(): Promise<string> {
     return this.page.evaluate(() => localStorage.selectedInstancePath)
   }
@@ -97,7 +94,6 @@ export class Stage {
     await this.click(`${place} ::-p-aria([name=${JSON.stringify(this.t(key))}][role="button"])`)
   }
 
-  /** Clicks the element with the text of this key. */
   async pressText(key: string, place = '') {
     await this.click(`${place} ::-p-text(${JSON.stringify(this.t(key))})`)
   }
@@ -112,7 +108,6 @@ export class Stage {
     await this.page.waitForSelector('.v-menu .v-list-item')
   }
 
-  /** Scrolls until the element is at the top of the page. */
   async scrollTo(selector: string) {
     await (await this.page.waitForSelector(selector))!.evaluate((element) => element.scrollIntoView({ block: 'start', behavior: 'instant' }))
     await this.settle()
@@ -133,7 +128,6 @@ export class Stage {
     }, quiet)
   }
 
-  /** Closes all dialogs, menus and tooltips. */
   async clear() {
     await this.page.evaluate(() => {
       const channel = new BroadcastChannel('dialog')
@@ -153,7 +147,7 @@ export class Stage {
     }
   }
 
-  /** Raises the window like a click by the user does, as covered windows do not paint. */
+  /** Brings the window to the front, as covered windows do not paint. */
   async raise() {
     await this.page.evaluate(() => (window as any).windowController.focus())
     await this.settle()

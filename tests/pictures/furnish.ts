@@ -19,7 +19,6 @@ const WORLDS = join(import.meta.dirname, '../../runtime/formats/testData/worlds.
 const FABRIC = { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric }
 
 const UPDATES = 'https://updates.example'
-/** Environment variables with the URLs and keys of the test services. */
 export const SERVICES = { ...MARKET_KEYS, UPDATE_BASE_URL: UPDATES }
 
 /** Creates a mod for Fabric. The same arguments give the same file. */
@@ -82,7 +81,6 @@ async function createProjects(): Promise<ShopProject[]> {
   ]
 }
 
-/** Serves content for all pages of the launcher. */
 export async function furnishWorld(world: World) {
   const { versions } = await serveMinecraft(world)
   await serveModLoaders(world)

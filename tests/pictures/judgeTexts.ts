@@ -11,7 +11,7 @@ function readTexts(language: string): Map<string, string> {
   return new Map(list(parse(readFileSync(join(ROOT, 'locales', `${language}.yaml`), 'utf8')), ''))
 }
 
-/** Pattern for a text whose arguments may have any value. Returns no pattern if there are hardly any words besides the arguments. */
+/** Pattern for a text with any values of its arguments. None if there are hardly any words besides the arguments. */
 function toPattern(parts: string[]): RegExp[] {
   if (!/\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(parts.join(' '))) return []
   const escaped = parts.map((part) => part.replace(/\s+/g, ' ').replace(/[.*+?^$(){}|[\]\\]/g, '\\$&'))
@@ -29,7 +29,6 @@ function toPatterns(text: string): RegExp[] {
   })
 }
 
-/** All string literals in the sources of a folder. */
 function readLiterals(folder: string): string[] {
   const files = listFiles(folder).filter((name) => name.endsWith('.ts'))
   return files.flatMap((name) => readFileSync(join(folder, name), 'utf8').match(/'[^'\n]+'|`[^`\n]+`/g) ?? [])
@@ -53,7 +52,7 @@ export function createTextJudge(language: string) {
   const allSaid = literals.join('\n')
   const fits = (patterns: RegExp[], text: string) => patterns.some((pattern) => pattern.test(text))
 
-  /** Some texts are combined from several translations, or have a symbol, brackets, a name or a number around the translation. */
+  /** Includes texts combined from several translations, or with a symbol, brackets, a name or a number around one. */
   function isOwn(text: string): boolean {
     const plain = text
       .replace(/^[^\p{L}\p{N}]+ /u, '')

@@ -10,7 +10,6 @@ import { World } from '../world/World.ts'
 
 const FOLDER = join(import.meta.dirname, '../../docs/pictures')
 
-/** Creates games like those of an experienced player. */
 async function createGames(launcher: Launcher, page: Page) {
   await page.waitForSelector('nav [aria-current]')
   const games = [
@@ -23,7 +22,6 @@ async function createGames(launcher: Launcher, page: Page) {
   await page.waitForSelector('nav [aria-label="Castle"][aria-current]')
 }
 
-/** Takes the screenshot at the top of the README. */
 export async function takeReadmePicture() {
   await mkdir(FOLDER, { recursive: true })
   const display = await startDisplay('1400x900')
@@ -39,7 +37,6 @@ export async function takeReadmePicture() {
     await createGames(launcher, page)
     await page.locator('#launch-button[aria-busy=false]').click()
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
-    // Wait until all animations have ended.
     await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'))
     await page.screenshot({ path: join(FOLDER, 'home.png') })
     await launcher.quit()

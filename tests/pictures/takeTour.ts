@@ -38,9 +38,9 @@ const scenes: Scenes = {
 const getFirstWord = (name: string) => name.split('-')[0]!
 
 /**
- * Takes a picture of every page, dialog and larger menu in one language, by default in the smallest window. Layout problems are listed
- * in a text file next to each picture, accessibility problems in `barriers.txt`.
- * @param wanted first words of the pictures' names; empty for all pictures
+ * Takes a picture of every page, dialog and larger menu in one language, by default in the smallest window. Layout problems are
+ * listed in a text file next to each picture, accessibility problems in `barriers.txt`.
+ * @param wanted first words of the pictures' names; empty for all
  */
 export async function takeTour(language: string, wanted: string[]) {
   const groups = [firstStartScenes, emptyScenes, offlineScenes, scenes].flatMap((each) => Object.keys(each).map(getFirstWord))

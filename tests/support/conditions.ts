@@ -6,7 +6,7 @@ import { isWine } from '../wine/driver.ts'
 
 export const isWindows = process.platform === 'win32'
 
-/** Whether symbolic links to files work. On Windows, they need developer mode or an administrator. Wine only pretends to create them. */
+/** On Windows, symbolic links to files need developer mode or an administrator. Wine only pretends to create them. */
 export const canLink = probe((folder) => {
   symlinkSync('target', join(folder, 'link'), 'file')
   return readlinkSync(join(folder, 'link')) === 'target'
@@ -18,22 +18,18 @@ export const canLinkFolders = probe((folder) => {
   return !!readlinkSync(join(folder, 'link'))
 })
 
-/** Whether files have Unix permissions. */
 export const hasFileModes = probe((folder) => {
   writeFileSync(join(folder, 'file'), '', { mode: 0o700 })
   return (statSync(join(folder, 'file')).mode & 0o777) === 0o700
 })
 
-/** Whether file names are case-insensitive. */
 export const ignoresCase = probe((folder) => {
   writeFileSync(join(folder, 'a'), '')
   return existsSync(join(folder, 'A'))
 })
 
-/** Whether a database file can be renamed while it is open. */
 export const canMoveOpenFiles = !isWindows
 
-/** Whether a watched folder can be deleted. Not possible under Wine. */
 export const canRemoveWatchedFolders = !isWine
 
 /** Whether reading a file's metadata keeps its access time. Under Wine it does not. */
@@ -43,22 +39,20 @@ export const keepsTimeOfReading = probe((folder) => {
   return statSync(join(folder, 'file')).atimeMs === 0
 })
 
-/** Whether shell scripts can be executed. */
 export const hasShell = !isWindows
 
 /** False under Wine, whose `powershell.exe` does nothing. */
 export const hasPowerShell = isWindows && !isWine
 
-/** Whether Java and the browser are built for this system. Under Wine, they are Linux programs with other paths and exit codes. */
+/** Under Wine, Java and the browser are Linux programs with other paths and exit codes. */
 export const hasOwnPrograms = !isWine
 
-/** Whether local connections are fast. Under Wine they only reach one or two MB per second, as every packet goes through Wine's server. */
+/** Under Wine, local connections only reach one or two MB per second. */
 export const hasFastSockets = !isWine
 
 /** Whether there is an X server, a D-Bus session bus, and the desktop's command-line tools. */
 export const hasLinuxDesktop = process.platform === 'linux'
 
-/** Path of OpenSSH's SFTP server program. */
 export const SFTP_SERVER = '/usr/lib/openssh/sftp-server'
 export const hasSftpServer = !isWindows && existsSync(SFTP_SERVER)
 
@@ -67,7 +61,6 @@ export const hasRegistry = isWindows
 /** A file system in memory on Linux, and so on another device than the temporary files. */
 export const OTHER_DISK = resolve('/dev/shm')
 
-/** Whether there is a second file system on which tests can write. */
 export const hasOtherDisk = existsSync(OTHER_DISK) && statSync(OTHER_DISK).dev !== statSync(tmpdir()).dev
 
 function probe(check: (folder: string) => boolean): boolean {

@@ -35,7 +35,6 @@ export async function createInstallService(world: World, settings: Partial<Setti
   world.requests.length = 0
   const { app, logger } = createTestApp()
   app.fetch = ((url: string, options: object) => send(url, { ...options, dispatcher })) as unknown as typeof fetch
-  /** The Java runtimes that the launcher knows. */
   const javas = [{ path: 'java', version: '17.0.8', majorVersion: 17, valid: true }]
   app.registry
     .register(kGameDataPath, (...parts) => join(root, ...parts))

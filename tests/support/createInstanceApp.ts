@@ -11,7 +11,7 @@ import { InstanceService } from '#runtime/instances/InstanceService'
 import { createTestApp } from './createTestApp.ts'
 import { createTestFolder } from './folders.ts'
 
-/** Writes files and their folders. Paths are relative to `root`. */
+/** Paths are relative to `root`. */
 export function writeFiles(root: string, files: Record<string, string | Buffer>) {
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(dirname(join(root, name)), { recursive: true })

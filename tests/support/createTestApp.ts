@@ -17,7 +17,6 @@ type Listener = (...args: unknown[]) => void
 
 /** A window without a page. Messages are copied and delivered later, in order, like between real processes. */
 export class TestWindow extends EventEmitter {
-  /** All pushes that were sent to the window. */
   readonly pushes: unknown[][] = []
   readonly connection: Connection
   private readonly channels = new Map<string, Listener>()

@@ -7,8 +7,8 @@ import { TaskGroup } from '#runtime/core/tasks/TaskGroup'
 const texts = parse(readFileSync(join(import.meta.dirname, '../../locales/en.yaml'), 'utf8'))
 
 /**
- * Finds tasks that pages cannot show properly: their text needs arguments that they do not have, or they have no text although their
- * parent task has one. A task tree without any texts is shown by its name, which is allowed.
+ * Finds tasks that pages cannot show properly: their text needs arguments that they do not have, or only their parent task has a
+ * text. Task trees without any texts are shown by their name, which is allowed.
  */
 export function findUntitledTasks(tasks: BaseTask[], isNamed = false): string[] {
   return tasks.flatMap((task) => {

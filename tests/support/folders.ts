@@ -17,12 +17,11 @@ afterAll(() => {
   }
 })
 
-/** Creates an empty folder that is removed after the tests of the file. */
+/** The folder is removed after the tests of the file. */
 export function createTestFolder(parent = tmpdir()): string {
   const folder = mkdtempSync(join(parent, 'test-'))
   folders.push(folder)
   return folder
 }
 
-/** Creates an empty folder on another file system than `createTestFolder()`. */
 export const createFolderOnOtherDisk = () => createTestFolder(OTHER_DISK)

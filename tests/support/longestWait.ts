@@ -1,4 +1,4 @@
-/** Whether all tests run at once. The machine is then under heavy load, and everything takes longer. */
+/** Whether all tests run at once, which makes everything slower. */
 export const isBusy = !!process.env.ALL_TESTS
 
 /** Timeout for a condition, in ms. Shorter than the test's own timeout, so that the failure names the condition. */

@@ -23,7 +23,7 @@ export const endPeerSides = () => Promise.all(hubs.splice(0).map((hub) => hub.en
 
 /**
  * Creates what a launcher's process for connections runs, with the state that windows would show.
- * @param callBrowser opens a URL in the browser that then holds the connections
+ * @param callBrowser opens a URL in the browser that holds the connections
  */
 export async function createPeerSide(name: string, callBrowser?: (address: string) => void) {
   const state = new PeerState()

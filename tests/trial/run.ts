@@ -1,5 +1,4 @@
-// Opens the built program on your screen, with a temporary home folder and the test internet. Your own files are not touched, and no
-// real server is contacted.
+// Opens the built program on your screen, with a temporary home folder and the test internet. Your own files are not touched.
 // npm run trial            with some games, mods, worlds and accounts
 // npm run trial -- ready   without games
 // npm run trial -- empty   with the setup of the first start

@@ -1,5 +1,5 @@
-// Workaround for a use-after-free in the server of Wine 8: if a pipe is closed while a read or write is completing, the server reads
-// freed memory, and crashes if that was reused. This library frees small blocks later.
+// Workaround for a use-after-free in the server of Wine 8, which crashes if a pipe is closed while a read or write is completing.
+// This library frees small blocks later.
 enum { COUNT = 65536, SMALL = 1024 };
 
 void __libc_free(void *piece);

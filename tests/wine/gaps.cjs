@@ -32,7 +32,7 @@ children.ChildProcess.prototype.spawn = function (options) {
   return startPatiently(this, { ...options, file: process.execPath, args: end })
 }
 
-/** Wine sometimes cannot start programs for a moment, and fails with "spawn UNKNOWN". This function tries again, with a new handle. */
+/** Wine sometimes cannot start programs for a moment, and fails with "spawn UNKNOWN". */
 function startPatiently(child, options, triesLeft = 20) {
   const handle = child._handle
   try {
@@ -45,8 +45,8 @@ function startPatiently(child, options, triesLeft = 20) {
   }
 }
 
-// Returns a list of drives, as Wine's PowerShell does nothing. Without the list, the setup finds no folder for a user with an umlaut
-// in the name. A real program might be too slow for the launcher's timeout on a busy machine.
+// Returns a list of drives, as Wine's PowerShell does nothing. Without it, the setup finds no folder for a user with an umlaut in
+// the name. A real program might be too slow for the launcher's timeout.
 const { execFile } = children
 const drives = process.env.SECOND_DRIVE && JSON.stringify([{ Name: process.env.SECOND_DRIVE, Used: 1e9, Free: 1e11 }])
 children.execFile = (...all) => execFile(...all)

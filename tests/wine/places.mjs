@@ -18,7 +18,7 @@ export function toWindows(path) {
   return `${letter}:\\${relative(getRoot(letter), path).replaceAll('/', '\\')}`
 }
 
-/** Converts a path, whatever characters it contains. */
+/** Converts a whole path. It may contain any characters. */
 export const toLinuxPath = (path) => findInAnyCase(getRoot(path[0]), path.slice(3))
 
 /** Converts an argument that is a path or contains paths, such as `-Dnatives=C:\natives` or a class path. */
@@ -29,7 +29,7 @@ export function toLinux(text) {
   return word.endsWith('.jar') || /(^|[:=;])\.\.\\/.test(word) ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
 }
 
-/** Finds the file in spite of different case, as Windows ignores case in names. */
+/** Windows ignores case in names. */
 function findInAnyCase(root, path) {
   return path.split(/[\\/]/).reduce((folder, name) => {
     if (existsSync(join(folder, name)) || !existsSync(`${folder}/`)) return join(folder, name || '/')

@@ -10,7 +10,7 @@ import { startLinuxProgram } from './linuxPrograms.mjs'
 const [PASSWORD, WORD_OF_COMMAND, VARIABLE, FOLDER, EXIT_CODE] = [10, 11, 12, 13, 14]
 const HEAD = 5
 
-/** Starts the relay. Returns a function that ends it with all programs that it started. */
+/** Returns a function that ends the relay with all programs that it started. */
 export async function startRelay() {
   // The password is needed as every user of this machine can connect to the port.
   const password = randomUUID()

@@ -1,5 +1,5 @@
-// Stand-in for a Windows program that exists here only for Linux, such as Java or the browser. It requests the Linux program from
-// relay.mjs, forwards input and output, and ends together with that program.
+// Stand-in for a Windows program that exists here only for Linux, such as Java or the browser. Requests the Linux program from
+// relay.mjs, forwards input and output, and ends together with it.
 #include <winsock2.h>
 #include <io.h>
 #include <stdio.h>

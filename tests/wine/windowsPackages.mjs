@@ -1,4 +1,4 @@
-// Installs Node for Windows, and the Windows builds of platform-specific packages. All other packages are shared with Linux.
+// Installs Node for Windows, and the Windows builds of platform-specific packages.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { installApart } from '../../scripts/packages.mjs'

@@ -83,7 +83,7 @@ export class World {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
   }
 
-  /** Adds a handler for a host. Handlers that were added later are asked first. */
+  /** Handlers that were added later are asked first. */
   on(host: string, handler: WorldHandler): this {
     this.handlers.set(host, [handler, ...(this.handlers.get(host) ?? [])])
     return this
@@ -111,7 +111,6 @@ export class World {
     return this
   }
 
-  /** Ends all disturbances. */
   calm(): this {
     this.disturbances.length = 0
     return this

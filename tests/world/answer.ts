@@ -21,7 +21,7 @@ export const json = (value: unknown, status = 200): WorldAnswer => ({
   body: JSON.stringify(value),
 })
 
-/** Writes an answer like a file server, with support for range requests. */
+/** Supports range requests, like a file server. */
 export async function writeAnswer(response: ServerResponse, answer: WorldAnswer, range?: string) {
   if (answer.delay === Infinity) return
   if (answer.delay) await setTimeout(answer.delay)

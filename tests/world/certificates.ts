@@ -8,7 +8,7 @@ const openssl = (...args: string[]) => promisify(execFile)('openssl', args)
 
 const newKey = (file: string) => ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:P-256', '-nodes', '-keyout', file]
 
-/** Creates a certificate authority that only tests trust. Its keys are stored in the given folder, and are deleted with it. */
+/** Creates a certificate authority that only tests trust. Its keys are in the given folder. */
 export async function createAuthority(folder: string) {
   const key = join(folder, 'authority.key')
   const certificate = join(folder, 'authority.pem')

@@ -8,7 +8,6 @@ interface FTBPack {
   versions: { id: number; name: string; minecraft: string; files: { path: string; name: string; content: string }[] }[]
 }
 
-/** Serves FTB's API for modpacks, with an icon for each pack. */
 export function serveFTB(world: World, packs: FTBPack[]) {
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#c33"/></svg>'
   world.on('cdn.feed-the-beast.com', ({ url }) => (url.pathname.endsWith('.svg') ? { headers: { 'content-type': 'image/svg+xml' }, body: picture } : undefined))

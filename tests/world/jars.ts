@@ -45,7 +45,7 @@ export async function compileJava(sourceFolder: string | undefined, texts: Recor
   return Object.fromEntries(await Promise.all(paths.map(async (path) => [path, await readFile(join(output, path))] as const)))
 }
 
-/** Signs a jar, like those of old game versions. Java then rejects unsigned classes in the jar's packages. */
+/** Signs a jar, like those of old game versions. Java then rejects unsigned classes in its packages. */
 export async function signJar(jar: Buffer): Promise<Buffer> {
   return inFolder(async (folder) => {
     const file = join(folder, 'signed.jar')

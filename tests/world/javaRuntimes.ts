@@ -14,8 +14,8 @@ const INDEX = '/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d1287
 const addressOfObject = (name: string) => (sha1: string) => `https://piston-data.mojang.com/v1/objects/${sha1}/${name}`
 
 /**
- * Serves the game's own Java runtimes as single files, and Zulu's as archives. Both contain a small runtime made from this machine's
- * Java. Returns the archive's entry in Zulu's catalogue.
+ * Serves the game's own Java runtimes as single files, and Zulu's as archives, both made from this machine's Java. Returns the
+ * archive's entry in Zulu's catalogue.
  */
 export async function serveJavaRuntimes(world: World) {
   const isWindows = process.platform === 'win32'

@@ -19,8 +19,8 @@ interface Grant {
 }
 
 /**
- * Serves a Microsoft account and all services that are needed to play with it. Tests can revoke tokens, delay the entry of a device
- * code, and read the player's profile. To change other answers, use `world.disturb`.
+ * Serves a Microsoft account and all services that are needed to play with it. Tests can revoke tokens, delay the entry of a
+ * device code, and read the player's profile.
  */
 export function serveMicrosoft(world: World, { username = 'alex@mail.example', name = 'Alex' } = {}) {
   const picture = (content: Buffer | string) => world.offer((sha1) => `https://textures.minecraft.net/texture/${sha1}`, content).url
@@ -39,7 +39,6 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
         alias,
       })),
     },
-    /** Whether the user has entered the device code. */
     hasEnteredCode: false,
     /** Valid refresh tokens. Each can be used only once. */
     refreshTokens: new Set<string>(),
@@ -186,7 +185,6 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
 const createWebToken = (claims: object) =>
   [{ alg: 'RS256' }, claims].map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.') + '.secret'
 
-/** Creates a single-coloured PNG image in the size of a cape. */
 function createCape(colour: number[]): Buffer {
   const [width, height] = [64, 32]
   const chunk = (type: string, data: Buffer) => {

@@ -37,8 +37,7 @@ export const NEWEST = '26.3'
 export const isSnapshot = (id: string) => /-|w/.test(id)
 
 /**
- * Serves everything that is needed to install the game: one version for each format of version files, and those of this year. All of
- * them start the stand-in game.
+ * Serves everything that is needed to install the game: one version for each format of version files, and those of this year.
  * @param acts actions of the stand-in game at each start
  * @param isSigned whether the jar of the oldest version is signed, like the real one
  */
@@ -149,7 +148,6 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
     versions: entries,
     /** Content of the versions' JSON files, in the same order. */
     manifests: versions,
-    /** Jar of the stand-in game. */
     game,
   }
 }

@@ -8,15 +8,14 @@ const LOCATION_HEADER = 'X-Authlib-Injector-API-Location'
 interface YggdrasilAccount {
   username: string
   password: string
-  /** Name of the player in the game. */
   name: string
   /** Names of further players of the account. */
   otherNames?: string[]
 }
 
 /**
- * Serves an authentication server that is not the official one. Tests can revoke its tokens and read uploaded skins. `url` is the URL
- * of its API; the pages of its website refer to that in a header.
+ * Serves an authentication server that is not the official one. Tests can revoke its tokens and read uploaded skins. `url` is the
+ * URL of its API, to which its website refers in a header.
  */
 export function serveYggdrasil(world: World, account: YggdrasilAccount, host = 'accounts.example') {
   const url = `https://${host}/api/yggdrasil`
@@ -84,7 +83,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
   return { url, profile, profiles, tokens, expired, textures }
 }
 
-/** Serves the downloads of authlib-injector. Its agent only prints that it was loaded. Returns its jar, which mirrors can serve too. */
+/** Serves authlib-injector. Its agent only prints that it was loaded. Returns its jar, which mirrors can serve too. */
 export async function serveAuthlibInjector(world: World) {
   const source = 'public class Agent { public static void premain(String server) { System.out.println("Agent for " + server); } }'
   const manifest = 'Manifest-Version: 1.0\nPremain-Class: Agent\n'

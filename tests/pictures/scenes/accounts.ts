@@ -5,7 +5,6 @@ const openForm = async (stage: Stage) => {
   await stage.pressText('userAccount.add', '.v-menu')
 }
 
-/** Pictures of the account menu and its dialogs. */
 export const accountScenes: Scenes = {
   async account(stage) {
     await stage.go('/home')

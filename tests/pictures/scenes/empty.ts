@@ -121,7 +121,6 @@ export const emptyScenes: Scenes = {
   },
 }
 
-/** Pictures of pages without a network connection. */
 export const offlineScenes: Scenes = {
   async 'offline-home'(stage) {
     await stage.page.waitForSelector('nav [aria-current]')

@@ -7,7 +7,6 @@ const openProject = async (stage: Stage, title: string) => {
   await stage.settle(1000)
 }
 
-/** Pictures of the store for modpacks. */
 export const storeScenes: Scenes = {
   async store(stage) {
     await stage.go('/store')

@@ -10,7 +10,7 @@ import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
 /**
- * Sends the requests to an authentication server that the game sends when a player joins a server, and prints a line for each answer.
+ * Sends an authentication server the requests with which a player joins a server, and prints a line for each answer.
  * Arguments: URL of the authentication server, name and id of the player.
  */
 public class SessionClient {

@@ -8,7 +8,6 @@ import { compileJava, createJar } from '../jars.ts'
 /** Report of the stand-in game about its start. */
 export interface GameReport {
   arguments: string[]
-  /** Java's system properties. */
   properties: Record<string, string>
   /** "loaded", or the reason why the library of `buildNativesJar` could not be loaded. */
   nativeLibrary: string
@@ -45,7 +44,6 @@ export async function buildNativesJar(target: string): Promise<void> {
   await write(target, await createJar({ [basename(library).replace('rmi', 'standin')]: await readFile(library) }))
 }
 
-/** Finds the report in the output of the stand-in game. */
 export function readGameReport(output: string): GameReport {
   const report = /^Stand-in game: (.*)$/m.exec(output)
   if (!report) throw new Error(`No report of the stand-in game in its output:\n${output}`)

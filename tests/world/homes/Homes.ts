@@ -125,7 +125,6 @@ export class Homes {
     return output
   }
 
-  /** Ends all programs in the networks, and removes the networks. */
   async close() {
     this.network.stdin!.end()
     await once(this.network, 'exit')

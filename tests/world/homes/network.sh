@@ -1,5 +1,5 @@
-# Creates two homes with a router each, and a virtual internet between them, in their own network namespaces. They have no connection
-# to this machine's network, and end when this script's stdin is closed.
+# Creates two homes with a router each, and a virtual internet between them, in their own network namespaces. They end when this
+# script's stdin is closed.
 set -e
 for program in ip nft miniupnpd turnserver; do
   command -v $program > /dev/null || { echo "There is no $program." >&2; exit 1; }

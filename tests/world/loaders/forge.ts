@@ -39,7 +39,7 @@ const NEWEST_NEOFORGE = {
   '26.4-snapshot-1': '26.4.0.0-alpha.10+snapshot-1',
 }
 
-/** Serves the Maven repositories and version lists of Forge and NeoForge, with an installer of each format that has existed. */
+/** Serves the repositories and version lists of Forge and NeoForge, with an installer of each format that has existed. */
 export async function serveForge(world: World, minecraft: Minecraft) {
   const tools = await buildInstallerTools()
   const made = await runInstallerTools(tools, minecraft.game, BRAND)
@@ -81,7 +81,6 @@ export async function serveForge(world: World, minecraft: Minecraft) {
   const lists = 'https://maven.neoforged.net/api/maven/versions/releases/net/neoforged'
   world.offer(`${lists}/neoforge`, JSON.stringify({ versions: NEOFORGE }))
   world.offer(`${lists}/forge`, JSON.stringify({ versions: ['1.20.1-47.1.79'] }))
-  /** URLs of the installers. */
   return { forge: { '1.20.1': forge!, '1.12.2': late, '1.5.2': old }, neoForged: { '1.21.1': neoForged!, '1.20.1': oldNeoForged! } }
 }
 

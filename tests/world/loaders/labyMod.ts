@@ -6,7 +6,7 @@ import type { World } from '../World.ts'
 
 const RELEASES = 'https://releases.r2.labymod.net/api/v1'
 
-/** Serves LabyMod's API for releases, with one for the newest version of the game. Returns the manifest of the current release. */
+/** Serves LabyMod's API for releases. Returns the manifest of the current release. */
 export async function serveLabyMod(world: World, { manifests: [game] }: Awaited<ReturnType<typeof serveMinecraft>>): Promise<LabyModManifest> {
   const commitReference = 'abc123'
   const { sha1, size } = world.offer(`${RELEASES}/download/labymod4/production/${commitReference}.jar`, await createJar({ 'standin/brand.txt': 'LabyMod' }))

@@ -38,7 +38,6 @@ export interface ShopVersion {
   changelog?: string
 }
 
-/** A version with all data that the markets have about it. */
 export interface StockedVersion extends Required<ShopVersion> {
   project: StockedProject
   modrinthId: string
@@ -63,7 +62,6 @@ export interface StockedProject extends Omit<Required<ShopProject>, 'versions'> 
 
 const digest = (algorithm: string, content: Buffer | string) => createHash(algorithm).update(content).digest('hex')
 
-/** Draws a square whose colour depends on the seed. */
 const drawIcon = (seed: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#${digest('md5', seed).slice(0, 6)}"/></svg>`
 

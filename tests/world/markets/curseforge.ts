@@ -3,7 +3,7 @@ import type { World } from '../World.ts'
 import type { Catalogue, ProjectKind, Relation, StockedProject, StockedVersion } from './catalogue.ts'
 import { createRouter, found, need, Refusal } from './Router.ts'
 
-/** The API key that the stand-in accepts. Like real keys, it contains "$", and is damaged if a script expands variables in it. */
+/** Like real keys, this one contains "$", and is damaged if a script expands variables in it. */
 export const CURSEFORGE_KEY = '$2a$10$shop/key'
 
 const GAME_ID = 432
@@ -13,7 +13,6 @@ const SLUGS: Record<ProjectKind, string> = { mod: 'mc-mods', resourcepack: 'text
 const LOADERS: Record<string, [type: number, name: string]> = { forge: [1, 'Forge'], fabric: [4, 'Fabric'], quilt: [5, 'Quilt'], neoforge: [6, 'NeoForge'] }
 const RELATIONS: Record<Relation, number> = { embedded: 1, optional: 2, required: 3, incompatible: 5 }
 
-/** Serves CurseForge's API as its documentation describes it. */
 export function serveCurseforge(world: World, catalogue: Catalogue) {
   const projects = () => catalogue.projects.filter(({ isWithheld }) => !isWithheld)
   const findProject = (id: string) => found(projects().find(({ curseforgeId }) => `${curseforgeId}` === id))

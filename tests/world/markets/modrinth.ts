@@ -10,7 +10,7 @@ export const MODRINTH_CLIENT = { id: 'launcher-id', secret: 'launcher-secret' }
 const USER = { id: 'user0001', username: 'steve', name: null, avatar_url: null, bio: null }
 const MINUTE = 60_000
 
-/** Serves Modrinth's API as its documentation describes it. Tests can change the rate limit, and read the user's account. */
+/** Tests can change the rate limit, and read the user's account. */
 export function serveModrinth(world: World, catalogue: Catalogue) {
   const account = {
     /** Valid access tokens. */

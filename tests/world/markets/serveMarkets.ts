@@ -10,7 +10,6 @@ export const MARKET_KEYS = {
   MODRINTH_CLIENT_SECRET: MODRINTH_CLIENT.secret,
 }
 
-/** Serves both markets with the same projects. */
 export function serveMarkets(world: World, projects: ShopProject[] = []) {
   const catalogue = new Catalogue(world).add(...projects)
   serveCurseforge(world, catalogue)

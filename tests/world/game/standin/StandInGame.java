@@ -9,9 +9,9 @@ import java.util.Scanner;
 import java.util.TreeMap;
 
 /**
- * Replaces the game in tests. First prints a line that describes how it was started. Then performs the actions in the arguments "--act
- * ...", in their order, and exits. Servers get their actions from the system property "acts", separated by "|", as users can only set
- * Java's arguments for them.
+ * Replaces the game in tests. Prints a line that describes how it was started, performs the actions in the arguments "--act ...",
+ * and exits. Servers get their actions from the system property "acts", separated by "|", as users can only set Java's arguments
+ * for them.
  */
 public class StandInGame {
   public static void main(String[] arguments) throws Exception {

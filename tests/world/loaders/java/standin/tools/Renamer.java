@@ -4,7 +4,7 @@ import java.io.File;
 import java.io.FileOutputStream;
 import java.util.Map;
 
-/** Simulates the renaming of the game's classes by adding a file. The file contains the time, so that each jar is different. */
+/** Adds a file in place of renaming the game's classes. It contains the time, so that each jar is different. */
 public final class Renamer {
   public static void main(String[] arguments) throws Exception {
     Archive.expect("1.0");
