@@ -16,12 +16,11 @@ interface Listenable<Events> {
 
 type EventListenerOf<Events, Name extends keyof Events> = (...args: Events[Name] extends unknown[] ? Events[Name] : any[]) => void
 
-/** Calls the methods of one service and receives its events. */
 export interface ServiceChannel<Methods = any, Events = any> extends Listenable<Events> {
   readonly key: string
   /**
-   * Runs a method of the service with copies of the arguments. A shared state arrives as a live copy: its mutations run in the main
-   * process, and each mutation there is sent to the copy's listeners. Keep a reference to the state as long as you listen to it.
+   * Runs a method of the service with copies of the arguments. A shared state arrives as a live copy: its mutations run in the
+   * main process, and reach the copy's listeners from there. Keep a reference to the state as long as you listen to it.
    */
   call<Name extends keyof Methods & string>(
     method: Name,

@@ -1,7 +1,7 @@
 import type { ConnectionCandidate, IceServer } from '../state/PeerState.ts'
 
-// Messages between the process that connects players and the browser window that holds the WebRTC connections, as JSON. Binary data is
-// sent separately: each binary message begins with the number of its channel, in `CHANNEL_NUMBER_LENGTH` bytes.
+// JSON messages between the process that connects players and the browser window that holds the WebRTC connections. Binary data
+// is sent separately, after the number of its channel in `CHANNEL_NUMBER_LENGTH` bytes.
 
 /** Commands to the browser for its connections ("links") and their channels. */
 export type LinkOrder =
@@ -20,7 +20,7 @@ export type LinkReport =
   /** The local description, with all ICE candidates. */
   | { type: 'description'; link: number; description: string }
   | { type: 'selected'; link: number; local: ConnectionCandidate; remote: ConnectionCandidate }
-  /** The other player opened a channel. Numbers of such channels are negative, so that they differ from those of this side. */
+  /** The other player opened a channel. Its number is negative, unlike those of this side. */
   | { type: 'channel'; link: number; channel: number; label: string }
 
 /** Events of a channel, sent by the browser. */

@@ -1,7 +1,6 @@
 import type { RuntimeVersions } from './Instance.ts'
 import type { InstanceUpstream } from './InstanceUpstream.ts'
 
-/** A file of an instance, and its download sources. */
 export interface InstanceFile {
   /** Relative to the instance folder, with "/" as separator. */
   path: string
@@ -45,7 +44,6 @@ export interface ModpackEdit {
 /** Content of `.install-profile` and similar files: an installation that has not completed, and can be resumed. */
 export interface InstanceInstallLock extends InstanceLock {
   kind: InstallKind
-  /** Paths of the files that are ready. */
   finishedPath: string[]
   /** Paths of the files that no source had. Known once all others are ready. */
   missingPath?: string[]

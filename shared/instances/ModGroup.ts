@@ -1,4 +1,3 @@
-/** A group of mods on the mods page. */
 export interface ModGroup {
   /** Empty for none. */
   color: string

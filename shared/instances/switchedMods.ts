@@ -6,7 +6,6 @@ export const isOff = ({ path }: { path: string }) => path.endsWith(DISABLED)
 /** Path of a mod after the user enables or disables it. */
 export const getSwitchedPath = (path: string) => (isOff({ path }) ? getPathWhenOn(path) : path + DISABLED)
 
-/** Path of a mod while it is enabled. */
 export const getPathWhenOn = (path: string) => (isOff({ path }) ? path.slice(0, -DISABLED.length) : path)
 
 /** Path of the enabled mod in lower case, as some file systems ignore the case. */

@@ -37,7 +37,6 @@ interface AutoOrManualJava {
   quality?: JavaCompatibility
 }
 
-/** Whether a runtime has the major version and the architecture that a game version asks for. */
 export const isJavaFor = ({ majorVersion, arch }: JavaVersion, java: Pick<JavaRecord, 'majorVersion' | 'arch'>) =>
   java.majorVersion === majorVersion && (!arch || !java.arch || java.arch === arch)
 

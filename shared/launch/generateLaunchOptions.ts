@@ -74,8 +74,8 @@ function findAmount(words: string[], kind: RegExp): number {
 type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory' | 'vmOptions'>
 
 /**
- * Decides between memory settings and memory arguments. Java would use the arguments, as they come later on the command line.
- * Arguments of the instance are never changed. Global arguments are dropped if they contradict memory settings of the instance.
+ * Decides between memory settings and memory arguments. Java would use the arguments. Those of the instance are never changed.
+ * Global ones are dropped if they contradict memory settings of the instance.
  */
 function getMemory(instance: Instance, options: LaunchOptions): Memory {
   const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
@@ -105,8 +105,8 @@ function omitRefused(min: number, max: number, vmOptions: string[]): Memory {
 }
 
 /**
- * 1 GB, and 1 GB more for every 25 mods, in steps of 0.5 GB. At most half of the machine's memory: Java requests the whole amount when
- * it starts, and fails if the system cannot provide it.
+ * 1 GB, and 1 GB more for every 25 mods, in steps of 0.5 GB. At most half of the machine's memory, as Java fails at its start if
+ * the system cannot provide the whole amount.
  */
 function getAutomaticMemory({ modCount, totalMemory }: LaunchOptions): number {
   const steps = modCount / 25
@@ -114,7 +114,7 @@ function getAutomaticMemory({ modCount, totalMemory }: LaunchOptions): number {
   return Math.min(1024 + 1024 * whole + (steps - whole > 0.5 ? 512 : 0), Math.floor(totalMemory / 2 / 1024 ** 2))
 }
 
-/** Returns the library that accounts of other authentication servers and offline accounts need: the game knows only the official server. */
+/** Returns the library that other authentication servers and offline accounts need. */
 async function getAgent(instance: Instance, user: UserProfile, options: LaunchOptions): Promise<YggdrasilAgent | undefined> {
   const server = user.authority
   const isDisabled = instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector

@@ -3,7 +3,6 @@ import { getLoaders } from '../versions/getLoaders.ts'
 import { getBareVersion } from '../versions/loaderVersions.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
-/** The properties of an instance that go into a modpack's manifest. */
 type ModpackInstance = Pick<InstanceData, 'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'>
 
 /**

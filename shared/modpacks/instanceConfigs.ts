@@ -1,7 +1,6 @@
 import type { InstanceData } from '../instances/Instance.ts'
 import type { CurseforgeModpackManifest, McbbsModpackManifest, MMCModpackManifest, ModrinthModpackManifest } from './manifests.ts'
 
-/** Properties of an instance that a modpack sets. */
 export type ModpackInstanceConfig = Partial<InstanceData> & Pick<InstanceData, 'name' | 'runtime'>
 
 /** Name of the instance. Empty if the modpack has none: the launcher then uses the name of the modpack's file. */

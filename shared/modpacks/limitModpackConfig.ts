@@ -2,7 +2,7 @@ import type { InstanceData } from '../instances/Instance.ts'
 import { repairArguments } from '../launch/argumentWords.ts'
 import type { ModpackInstanceConfig } from './instanceConfigs.ts'
 
-/** Properties that a foreign modpack may set. All others, such as commands and environment variables, are set only by the user. */
+/** Properties that a foreign modpack may set. Others, such as commands and environment variables, are left to the user. */
 const FIELDS = [
   'name',
   'author',

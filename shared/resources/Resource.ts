@@ -3,7 +3,6 @@ import type { ResourceMetadata } from './ResourceMetadata.ts'
 /** Names of the folders whose files the launcher watches and reads. */
 export type ResourceDomain = 'mods' | 'resourcepacks' | 'shaderpacks' | 'saves' | 'modpacks'
 
-/** A file as the file system reports it. */
 export interface ResourceFile {
   /** Absolute path. */
   path: string

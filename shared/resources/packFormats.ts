@@ -1,6 +1,5 @@
 import type { ResourcePackMetadata, WrittenPackFormat } from './ResourceMetadata.ts'
 
-/** Game versions for each resource pack format, as version ranges. */
 const packFormatVersionRanges: Readonly<Record<number, string>> = {
   1: '[1.6, 1.9)',
   2: '[1.9, 1.11)',

@@ -1,9 +1,6 @@
 import { boolean, file, list, mapOf, number, oneOf, record, text, textOf, type ValuesOf } from './parts.ts'
 
-/**
- * Launch settings of one instance. A missing one falls back to the global setting. Creating, editing and saving instances all use this
- * list.
- */
+/** Launch settings of one instance. A missing one falls back to the global setting. */
 const launchSettings = {
   resolution: record({}, { width: number(), height: number(), fullscreen: boolean() }),
   /** Minimum memory in megabytes. 0 leaves it to Java, even if the global setting has an amount. */
@@ -130,7 +127,6 @@ export const InstanceInstallLockSchema = file(
   },
 )
 
-/** One group in `mod-groups.json`. */
 export const ModGroupSchema = record({ color: text(''), files: list(text(), []) })
 
 /** One group's mod ids in `shared-mod-group-rules.json`. */

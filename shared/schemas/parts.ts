@@ -15,7 +15,6 @@ export interface Schema<Value = any> {
 }
 type Properties = Record<string, Schema>
 
-/** Type of the values that a schema accepts. */
 export type ValueOf<Part> = Part extends Schema<infer Value> ? Value : never
 export type ValuesOf<Parts> = { [Name in keyof Parts]: ValueOf<Parts[Name]> }
 type RecordSchema<Required, Optional> = Schema<ValuesOf<Required> & Partial<ValuesOf<Optional>>>

@@ -20,10 +20,7 @@ const globalLaunchSettings = {
   globalResolution: record({}, { width: number(), height: number(), fullscreen: boolean() }, {}),
 }
 
-/**
- * `setting.json`. Its defaults are the settings at the first start. The shared state of the settings, its mutations and the saved file
- * all follow this schema.
- */
+/** `setting.json`. Its defaults are the settings at the first start. */
 export const SettingSchema = file(
   {
     locale: text(''),

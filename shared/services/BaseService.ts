@@ -18,7 +18,6 @@ export interface Environment {
   /** Features for which this build has the keys. */
   keys: {
     curseforge: boolean
-    /** Whether users can sign in to Modrinth. */
     modrinthSignIn: boolean
     /** Whether the launcher can search for its own updates. */
     updates: boolean

@@ -4,7 +4,6 @@ import type { ResolvedLibrary } from '../versions/ResolvedVersion.ts'
 import type { LibraryEntry } from '../versions/VersionManifest.ts'
 import type { Asset } from './DiagnoseService.ts'
 
-/** An entry of the game's version list. */
 export interface MinecraftVersionEntry {
   id: string
   /** URL of the version's JSON file. */
@@ -121,6 +120,5 @@ export interface InstallServiceMethods {
   /** Finishes an interrupted installation of Forge or NeoForge. */
   installByProfile(options: InstallByProfileOptions): Promise<void>
   installLiteloader(version: LiteloaderVersion): Promise<void>
-  /** Installs OptiFine as a mod of an instance. */
   installOptifineAsMod(options: OptifineVersion & { instancePath: string }): Promise<void>
 }

@@ -3,7 +3,6 @@ import type { Resource } from '../resources/Resource.ts'
 import type { ResourceState } from '../state/ResourceState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
-/** Files in one content folder of an instance. */
 export interface InstanceFilesOptions {
   /** Path of the instance. */
   path: string
@@ -22,7 +21,7 @@ export interface InstanceContentServiceMethods {
   watch(instancePath: string): Promise<SharedState<ResourceState>>
   /**
    * Installs files from a market, and returns their paths in the order of the request. Fails if another task uses a file in
-   * `replaced`, as the page could not delete that file afterwards.
+   * `replaced`, as it could not be deleted.
    */
   installFromMarket(options: MarketRequest & { instancePath: string; replaced?: string[] }): Promise<string[]>
   showDirectory(instancePath: string): Promise<void>

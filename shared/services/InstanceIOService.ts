@@ -13,7 +13,6 @@ export interface OtherLauncherFolders {
   jre?: string
 }
 
-/** An instance of another launcher. */
 export interface OtherInstance {
   options: Partial<CreateInstanceOptions>
   /** Path of the instance's folder. */
@@ -76,7 +75,6 @@ export interface ImportOutcome {
   failed: FailedImport[]
 }
 
-/** Imports instances from other launchers, and exports instances and servers. */
 export interface InstanceIOServiceMethods {
   /** Returns the default data folder of another launcher. */
   getGameDefaultPath(type?: OtherLauncher | 'modrinth-instances'): Promise<string>

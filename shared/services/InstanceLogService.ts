@@ -2,8 +2,8 @@
 export interface InstanceLogServiceMethods {
   listLogs(instancePath: string): Promise<string[]>
   /**
-   * Returns the text of a log. A very long log is cut at the start and begins with the line "[…]". Returns an empty text if the file
-   * cannot be read, or has not changed after `since`, in ms since 1970.
+   * Returns the text of a log. In a very long one, the line "[…]" replaces the middle. Returns an empty text if the file cannot
+   * be read, or has not changed after `since`, in ms since 1970.
    */
   getLogContent(instancePath: string, name: string, since?: number): Promise<string>
   removeLog(instancePath: string, name: string): Promise<void>

@@ -2,7 +2,6 @@ import type { ModGroup } from '../instances/ModGroup.ts'
 import type { InstanceModsGroupState } from '../state/InstanceModsGroupState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
-/** Stores the groups into which users sort the mods of an instance. */
 export interface InstanceModsGroupServiceMethods {
   /** The state follows changes of the file. */
   getGroupState(instancePath: string): Promise<SharedState<InstanceModsGroupState>>
@@ -10,6 +9,6 @@ export interface InstanceModsGroupServiceMethods {
   updateModsGroups(instancePath: string, groups: Record<string, ModGroup>): Promise<void>
   /** Returns the rules for all instances: for each group's name, the ids of its mods. */
   getSharedGroupRules(): Promise<Record<string, string[]>>
-  /** Adds rules. A mod in a new rule is removed from its former groups. */
+  /** A mod in a new rule is removed from its former groups. */
   updateSharedGroupRules(rules: Record<string, string[]>): Promise<void>
 }

@@ -34,10 +34,10 @@ export interface ExportSaveOptions {
 /** Manages the worlds of the instances, and those in the folder that instances can share. The id of a world is its folder's name. */
 export interface InstanceSavesServiceMethods {
   getInstanceSaves(instancePath: string): Promise<InstanceSaveHeader[]>
-  /** Returns the names of the worlds that are deleted together with the instance, including those of its server. Shared worlds are kept. */
+  /** Returns the names of the worlds that are deleted together with the instance, including those of its server. */
   listOwnWorlds(instancePath: string): Promise<string[]>
   getSharedSaves(): Promise<InstanceSaveMetadata[]>
-  /** Returns the worlds of an instance as a shared state. Worlds that a running game changes are read again after the game has ended. */
+  /** Worlds that a running game changes are read again after the game has ended. */
   watch(instancePath: string): Promise<SharedState<Saves>>
 
   cloneSave(options: CloneSaveOptions): Promise<void>

@@ -50,8 +50,8 @@ export interface ModpackServiceMethods {
   /** Creates an instance from a modpack file. Its files are installed afterwards, as a task. */
   importModpack(path: string, iconUrl?: string, upstream?: InstanceUpstream): Promise<ImportedModpack>
   /**
-   * Gets the list of files in a modpack's version from its market, if the list is not known. This is needed for games from other
-   * launchers, whose own data does not tell which files belong to the modpack.
+   * Gets a modpack's list of files from its market, if the list is not known. Needed for games from other launchers, whose data
+   * does not tell which files belong to the modpack.
    */
   learnFiles(upstream: InstanceUpstream): Promise<void>
   exportModpack(options: ExportModpackOptions): Promise<void>

@@ -46,10 +46,10 @@ export interface PeerConnector {
 /** Direct connections between players. */
 export interface PeerServiceMethods extends PeerConnector {
   getPeerState(): Promise<SharedState<PeerState>>
-  /** Shares an instance with the connected players. Without a manifest, sharing stops. */
+  /** Without a manifest, sharing stops. */
   shareInstance(options: { instancePath: string; manifest?: InstanceManifest }): Promise<void>
   /**
-   * Gets the manifest of the instance that a connected player shares, including its files.
+   * Gets the manifest of the instance that a connected player shares.
    * @returns JSON of an `InstanceManifest`, compressed with gzip; undefined if the player no longer shares an instance
    */
   getSharedManifest(id: string): Promise<Uint8Array<ArrayBuffer> | undefined>

@@ -7,6 +7,5 @@ export interface ServerStatusServiceMethods {
    */
   pingServer(options: { host: string; port?: number; protocol?: number }): Promise<ServerStatus>
   getProtocolVersion(version: string): Promise<number | undefined>
-  /** Returns the game versions with a protocol version. */
   getAcceptMinecraftVersion(protocol: number): Promise<string[] | undefined>
 }

@@ -5,7 +5,6 @@ import type { UserState } from '../state/UserState.ts'
 
 type LoginFlow = 'device-code' | 'grant-code' | 'password'
 
-/** A service with which users can sign in. */
 export interface AuthorityMetadata {
   authority: string
   flow: LoginFlow[]

@@ -1,6 +1,5 @@
 import type { InstanceFile } from '../instances/InstanceFile.ts'
 
-/** Status of an interrupted or running installation of an instance's files. */
 export class InstanceInstallStatus {
   static readonly stateName = 'InstanceInstallStatus'
   static readonly mutations = ['isInstallingSet', 'pendingFileCountSet', 'canGiveUpSet', 'unresolvedFilesSet'] as const

@@ -1,6 +1,5 @@
 import { applyUpdateToResource, ResourceUpdateKind, type Resource, type ResourceOperation } from '../resources/Resource.ts'
 
-/** The files of one watched folder. */
 export class ResourceState {
   static readonly stateName = 'ResourceState'
   static readonly mutations = ['filesUpdates'] as const

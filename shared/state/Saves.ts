@@ -1,6 +1,5 @@
 import type { InstanceSaveMetadata } from '../saves/Save.ts'
 
-/** The worlds of one instance. */
 export class Saves {
   static readonly stateName = 'Saves'
   static readonly mutations = ['instanceSaves', 'instanceSaveUpdate', 'instanceSaveRemove'] as const

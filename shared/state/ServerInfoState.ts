@@ -1,7 +1,6 @@
 import type { ServerInfo, ServerInfoWithStatus } from '../servers/ServerInfo.ts'
 import { UNKNOWN_STATUS } from '../servers/ServerStatus.ts'
 
-/** The server list of one instance. */
 export class ServerInfoState {
   static readonly stateName = 'ServerInfoState'
   static readonly mutations = ['instanceServerInfos'] as const

@@ -138,7 +138,6 @@ export class Settings extends StoredSettings {
     this.missingKeyring = missingKeyring
   }
 
-  /** Replaces all global launch settings at once. */
   globalInstanceSetting(settings: GlobalLaunchSettings) {
     for (const name of GLOBAL_LAUNCH_SETTINGS) Object.assign(this, { [name]: settings[name] })
   }

@@ -1,6 +1,5 @@
 import type { GameProfileAndTexture, UserProfile } from '../accounts/UserProfile.ts'
 
-/** A game profile whose textures may be missing. */
 type GameProfileUpdate = Omit<GameProfileAndTexture, 'textures'> & { textures?: GameProfileAndTexture['textures'] }
 
 export class UserState {

@@ -9,7 +9,6 @@ export interface ThemeMedia {
   mimeType: string
 }
 
-/** A theme, as it is stored and exported. */
 export interface ThemeFile {
   name: string
   /** Distinguishes themes of this launcher from other JSON files. */

@@ -99,7 +99,7 @@ export function isSameForgeVersion(forgeVersion: string, version: string, minecr
   return dash !== -1 && (installed.slice(dash + 1) === forgeVersion || installed.slice(0, dash) === forgeVersion)
 }
 
-/** Whether an installed version has exactly the wanted game version and loaders, and no others. */
+/** Whether a version has exactly the wanted game version and loaders. */
 function hasExactly(version: VersionHeader, wanted: RuntimeVersions): boolean {
   const { minecraft, forge, neoForged } = wanted
   const isForgeMatched = forge && version.forge ? isSameForgeVersion(forge, version.forge, minecraft) : !forge && !version.forge

@@ -90,5 +90,5 @@ export class VersionRange {
   }
 }
 
-/** Whether a range contains a version. "[*]" contains all versions. */
+/** "[*]" contains all versions. */
 export const isVersionInRange = (range: string, version: string) => range === '[*]' || VersionRange.from(range).containsVersion(parseVersion(version))
