@@ -8,7 +8,7 @@ import { handleOnlyNotFound } from '../../files/presence.ts'
 const limit = pLimit(64)
 
 export interface DiagnoseOptions {
-  /** Computes a digest, or returns undefined if the file does not exist. Called for all files at once. */
+  /** Computes a digest, or returns undefined if the file does not exist. */
   checksum?: (file: string, algorithm: string) => Promise<string | undefined>
   /** When aborted, checks that are still running report no issue. */
   signal?: AbortSignal
@@ -19,7 +19,7 @@ interface FileToDiagnose extends Pick<DiagnoseIssue, 'file' | 'expectedChecksum'
   algorithm?: string
 }
 
-/** Returns the problem of a file, or undefined if it is intact. */
+/** Undefined if the file is intact. */
 export async function diagnoseFile(
   { file, expectedChecksum, role, hint, algorithm = 'sha1' }: FileToDiagnose,
   { checksum = (...args) => limit(computeChecksum, ...args), signal }: DiagnoseOptions = {},

@@ -8,7 +8,7 @@ import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
 /**
  * Checks the files that an installer has generated.
- * @param isFinished whether the install was finished once. The libraries of the installer itself are then not needed any more.
+ * @param isFinished whether the install was finished once, after which the installer's own libraries are not needed
  */
 export async function diagnoseInstall(
   profile: InstallProfile,

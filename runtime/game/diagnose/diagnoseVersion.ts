@@ -6,7 +6,7 @@ import { getGameJar } from '../versions/getGameJar.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
-/** The field `objects` of an asset index: hash and size of each asset, by the path that the game uses. */
+/** The field `objects` of an asset index, by the path that the game uses. */
 type AssetObjects = Record<string, { hash: string; size: number }>
 
 /** @param options.strict whether to compare digests even if a file has the right size */
@@ -30,7 +30,7 @@ export async function diagnoseAssets(
   })
 }
 
-/** Checks the configuration of the game's log. For some versions, it closes a hole through which chat messages could run code. */
+/** For some versions, the log's configuration closes a hole through which chat messages could run code. */
 export async function diagnoseLogConfig({ logging }: ResolvedVersion, folder: MinecraftFolder, options?: DiagnoseOptions): Promise<AssetIssue[]> {
   return checkAll(logging?.client ? [logging.client.file] : [], async ({ id, sha1, size }) => {
     const hint = 'Problem on log configuration! Please consider to use Installer.installAssets to fix.'

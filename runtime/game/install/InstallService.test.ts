@@ -44,7 +44,6 @@ beforeEach(async () => {
 const entryOf = (id: string) => entries.find((entry) => entry.id === id)!
 const getRequests = () => world.requests.splice(0).map(({ url }) => url.pathname.split('/').at(-1))
 
-/** Returns all missing or damaged files of a version. */
 async function diagnose(id: string) {
   const version = await versions.resolveLocalVersion(id)
   const index = await diagnoseAssetIndex(version, folder, true)

@@ -63,7 +63,6 @@ import { installOptifineModTask } from './optifine/installOptifineMod.ts'
 
 @ExposeServiceKey(InstallServiceKey)
 export class InstallService extends AbstractService implements InstallServiceMethods {
-  /** Tasks of all running installs. */
   readonly #installs = new Set<BaseTask<any>>()
   readonly #fetch: typeof fetch
 
@@ -155,7 +154,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async reinstall(version: string) {
     const resolved = await this.versions.resolveLocalVersion(version)
     const { minecraftVersion: minecraft, libraries, inheritances, downloads } = resolved
-    // Version files of other launchers often inherit from no version, so the game's own may be missing. Some also lack its URL.
+    // If another launcher's version file contains the game's own, with the URL of its jar, only the jar is installed.
     const install =
       inheritances.includes(minecraft) || !downloads.client
         ? installVersionTask({ id: minecraft, url: '' }, this.getPath(), this.#getOptions())
@@ -281,7 +280,6 @@ export class InstallService extends AbstractService implements InstallServiceMet
     return getOptifineSources(version, shouldOverrideApiSet(this.settings, this.network.inside), this.#fetch)
   }
 
-  /** Options for installers that run Java programs. */
   async #getForgeOptions(minecraft: string, side?: LaunchSide, java?: string): Promise<InstallerOptions> {
     const { all: javas } = await this.javas.getJavaState()
     const tools = { folder: new MinecraftFolder(this.getPath()), settings: this.settings, inside: this.network.inside, javas }
@@ -330,7 +328,6 @@ export class InstallService extends AbstractService implements InstallServiceMet
     return { ...version, assetIndex: source.assetIndex, assets: assets || source.assets }
   }
 
-  /** Reads the current settings for each install. */
   #getOptions(): InstallerOptions {
     const mirrors = getInstallMirrors(this.settings, this.network.inside)
     return { ...this.downloadOptions, ...mirrors, fetch: this.#fetch, warn: this.warn }
@@ -353,10 +350,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     for (const install of this.#installs) if (install.isPaused) void install.cancel(CANCEL_TIMEOUT)
   }
 
-  /**
-   * Only logs a failure, which the user sees at the task. Cancelling still ends all steps. Failures of servers are thrown, as
-   * nothing checks their files later.
-   */
+  /** Only logs a failure, but throws it for a server, as nothing checks a server's files later. Cancelling ends all steps. */
   async #try(message: string, work: () => Promise<unknown>, side: LaunchSide = 'client') {
     try {
       await work()

@@ -3,7 +3,7 @@ import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import type { InstallMirrors } from '../../network/download/mirrors.ts'
 import type { ResolvedProcessor } from './forge/processors.ts'
 
-/** Options of all installers. Each uses only some of them. Without mirrors, the official URLs are used. */
+/** Each installer uses only some of these options. Without mirrors, the official URLs are used. */
 export interface InstallerOptions extends DownloadOptions, Partial<InstallMirrors> {
   /** Default: "client". */
   side?: LaunchSide

@@ -12,7 +12,6 @@ import { getAssetIndex } from '../versions/getAssetIndex.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from './InstallerOptions.ts'
 
-/** Downloads the asset index of a version. */
 class InstallAssetIndexTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions) {
     const { url, sha1, size } = version.assetIndex!
@@ -44,7 +43,7 @@ class InstallAssetTask extends DownloadMultipleTask {
   }
 }
 
-/** Downloads a version's assets, such as sounds and languages, and the configuration of its log. */
+/** Also downloads the configuration of the version's log. */
 export function installAssetsTask(version: ResolvedVersion, options: InstallerOptions) {
   return task('assets', async function () {
     const folder = new MinecraftFolder(version.minecraftDirectory)

@@ -5,21 +5,19 @@ import { joinUrl } from '../../network/download/urls.ts'
 import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFolder.ts'
 
 interface FabricOptions {
-  /** Folder with all versions, libraries and assets. */
   minecraft: MinecraftLocation
   minecraftVersion: string
   /** Version of the loader. */
   version: string
   /** Default: "client". */
   side?: LaunchSide
-  /** Downloads a JSON object from a URL. */
   read(address: string): Promise<object>
 }
 
 export const getFabricVersionId = (minecraftVersion: string, version: string) => `${minecraftVersion}-fabric${version}`
 export const getQuiltVersionId = (minecraftVersion: string, version: string) => `${minecraftVersion}-quilt${version}`
 
-/** Writes the version file for the game with Fabric, and returns its id. The libraries are installed later. */
+/** Writes the version file for the game with Fabric. The libraries are installed later. */
 export function installFabric(options: FabricOptions): Promise<string> {
   return writeProfile(options, joinUrl(FABRIC_META, 'v2'), getFabricVersionId(options.minecraftVersion, options.version))
 }

@@ -7,10 +7,7 @@ import type { InstallerOptions } from './InstallerOptions.ts'
 import { installLibrariesTask } from './installLibraries.ts'
 import { InstallJarTask, InstallJsonTask } from './installVersion.ts'
 
-/**
- * Installs a version of the game with its libraries and assets. After the version file, everything is downloaded in parallel, as
- * the network would be idle between sequential steps.
- */
+/** After the version file, everything is downloaded in parallel, as the network would be idle between sequential steps. */
 export function installGameTask(entry: MinecraftVersionEntry, location: MinecraftLocation, options: InstallerOptions) {
   return task('version', async function () {
     const folder = MinecraftFolder.from(location)

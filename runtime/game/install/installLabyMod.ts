@@ -25,7 +25,7 @@ interface LabyModLibrary {
 }
 
 /**
- * Installs LabyMod for a version of the game, and returns the id of the new version. Its libraries are installed later.
+ * Installs LabyMod for a version of the game. Its libraries are installed later.
  * @param tag version of the game
  */
 export function installLabyMod4Task(manifest: LabyModManifest, tag: string, location: MinecraftLocation, options: InstallerOptions) {
@@ -48,7 +48,7 @@ export function installLabyMod4Task(manifest: LabyModManifest, tag: string, loca
   })
 }
 
-/** Writes the version file. LabyMod publishes it in several parts. */
+/** LabyMod publishes the version file in several parts. */
 class JsonTask extends SignalTask<string> {
   constructor(
     private readonly manifest: LabyModManifest,

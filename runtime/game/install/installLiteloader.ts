@@ -14,7 +14,6 @@ type ManifestWithJar = VersionManifest & { jar?: string }
 
 export const getLiteloaderVersionId = ({ mcversion, version }: LiteloaderVersion) => `${mcversion}-Liteloader${mcversion}-${version}`
 
-/** Writes the version file for the game with LiteLoader, and returns its id. */
 export function installLiteloaderTask(record: LiteloaderVersion, location: MinecraftLocation) {
   return task(
     'installLiteloader',

@@ -19,7 +19,6 @@ const versionValidator: DownloadValidator = {
   },
 }
 
-/** Downloads the version file. */
 export class InstallJsonTask extends DownloadTask {
   constructor(version: MinecraftVersionEntry, folder: MinecraftFolder, options: InstallerOptions) {
     // Official URLs of version files contain the file's SHA-1.
@@ -34,7 +33,6 @@ export class InstallJsonTask extends DownloadTask {
   }
 }
 
-/** Downloads the game's jar, of the client or the server. */
 export class InstallJarTask extends DownloadTask {
   constructor(version: ResolvedVersion, options: InstallerOptions) {
     const { side = 'client' } = options

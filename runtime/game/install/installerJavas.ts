@@ -2,17 +2,14 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import type { JavaRecord } from '#shared/java/JavaRecord'
 import { isSystemError } from '../../files/presence.ts'
 
-/**
- * Paths of the Java runtimes for an installer's programs, in the order in which they are tried: `named`, then those with the
- * major version that the game needs, then all others.
- */
+/** Java runtimes for an installer: first `named`, then those with the major version that the game needs, then the others. */
 export function chooseInstallerJavas(known: readonly JavaRecord[], majorVersion: number, named?: string): string[] {
   const valid = known.filter((java) => java.valid)
   const fitting = valid.filter((java) => java.majorVersion === majorVersion)
   return [...new Set([...(named ? [named] : []), ...[...fitting, ...valid].map(({ path }) => path)])]
 }
 
-/** Runs something with one Java after another, until an attempt succeeds or fails for a reason other than Java. */
+/** Tries one Java after another, until an attempt succeeds or fails for a reason other than Java. */
 export async function tryJavas<Result>(javas: string[], run: (java: string) => Promise<Result>): Promise<Result> {
   let failure: unknown = new AnyError('ForgeInstallError', 'No valid java found!')
   for (const java of javas) {

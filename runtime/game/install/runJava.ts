@@ -6,7 +6,6 @@ import { getFullLocale } from '#host/system/getFullLocale'
 const MAX_MESSAGE = 20_000
 
 interface JavaRunOptions {
-  /** Working directory of Java. */
   cwd?: string
   /** Kills Java. The run then fails with the signal's reason, after the process has ended. */
   signal?: AbortSignal
@@ -16,7 +15,7 @@ interface JavaRunOptions {
   onLine?(line: string): void
 }
 
-/** Runs Java until it exits. If the exit code is not 0, throws an error with the text of its error output. */
+/** If the exit code is not 0, throws an error with the text of Java's error output. */
 export async function runJava(java: string, args: string[], { cwd, signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
   const env = { ...process.env, ...getFullLocale() }
   signal?.throwIfAborted()

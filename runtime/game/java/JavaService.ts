@@ -37,7 +37,7 @@ import { getJavaPlatform } from './javaPlatform.ts'
 import { ensureClass, getFileId, getJavaArch, readJavaRelease, resolveJava, scanLocalJava, validateJavaPath, type FoundJava } from './probeJava.ts'
 import { getZuluJRE, setupZuluCache } from './zuluCatalogue.ts'
 
-/** Delay after the start, in ms, before the known runtimes are run to check them: that slows down the first page. */
+/** Delay after the start, in ms, before the known runtimes are run, as that slows down the first page. */
 const REFRESH_DELAY = 2000
 /** Timeout for the first scan of the machine, in ms. If it has found no Java by then, pages wait for its end. */
 const SCAN_PATIENCE = 5000
@@ -151,7 +151,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.log(`Skip resolve missing java ${path}`)
   }
 
-  /** Runs an executable to read its Java version. Undefined if it is no Java, or if files of its runtime are missing. */
+  /** Undefined if the file is no Java, or if files of its runtime are missing. */
   async #run(path: string): Promise<FoundJava | undefined> {
     const root = this.getPath('jre')
     const [name] = relative(root, path).split(sep)
@@ -159,7 +159,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     return isWhole ? resolveJava(path) : undefined
   }
 
-  /** Runs an executable and updates its entry in the list. Returns undefined if it is not a working Java. */
+  /** Updates the executable's entry in the list. Returns undefined if it is not a working Java. */
   async #probe(path: string): Promise<JavaRecord | undefined> {
     const found = await this.#run(path)
     if (found) {
@@ -173,7 +173,6 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.state.javaUpdate({ version: '', majorVersion: 0, ...release, path, valid: false })
   }
 
-  /** @param arch architecture of this Java, if known */
   async #describe(java: FoundJava, arch?: string): Promise<JavaRecord> {
     arch ??= await getJavaArch(this.app, java.path).catch((error) => void this.error(error))
     return { ...java, valid: true, arch }
@@ -188,7 +187,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     await Promise.all(installed.filter((path) => !this.#find(path)).map((path) => this.#resolve(path)))
   }
 
-  /** Searches the machine for Java, and returns the paths of those that work. */
+  /** Returns the paths of all working Java runtimes on this machine. */
   async #scan(): Promise<string[]> {
     this.log('Force update or no local cache found. Scan java through the disk.')
     const { platform } = this.app
@@ -197,7 +196,6 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     return found.map(({ path }) => path)
   }
 
-  /** Runs the known runtimes again to check that they still work. */
   async #revalidate(known: JavaRecord[]) {
     this.log(`Re-validate cached ${known.length} java locations.`)
     const files = await Promise.all(known.map(({ path }) => getFileId(path)))

@@ -10,7 +10,7 @@ import { isWithoutLinks } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
-/** Unpacks a .tar.gz archive into an empty folder. Skips entries and links that lead outside of the folder. */
+/** Unpacks into an empty folder. Skips entries and links that lead outside of the folder. */
 export class UntarTask extends StreamTask {
   readonly #stop = new AbortController()
 

@@ -14,7 +14,6 @@ import { replaceHost } from '../../network/download/urls.ts'
 import { JAVA_RUNTIMES } from '../../network/services.ts'
 import { getJavaPlatform, type JavaPlatform } from './javaPlatform.ts'
 
-/** A release of a runtime, as the index of all runtimes lists it. */
 interface JavaRuntimeEntry {
   /** List of the runtime's files. */
   manifest: { url: string; sha1: string }
@@ -45,7 +44,7 @@ function normalizeUrls(url: string, mirrors: string[]): string[] {
 /** Timeout for each URL of the index, in ms. Short, as a mirror or a Zulu build can be used instead. */
 const PATIENCE = 10_000
 
-/** Finds the latest release of a runtime. Undefined if the game's makers have none for this system, or no URL answers. */
+/** Undefined if the game's makers have no runtime for this system, or no URL answers. */
 export async function getOfficialJavaManifest(
   send: typeof fetch,
   component: string,
@@ -62,7 +61,6 @@ export async function getOfficialJavaManifest(
   }
 }
 
-/** Picks the runtimes for one system from the index of all runtimes. */
 export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>, platform: JavaPlatform) {
   const { os, arch, isMusl } = platform
   if (os === 'win32') return index[{ ia32: 'windows-x86', arm64: 'windows-arm64' }[arch] ?? 'windows-x64']
@@ -72,7 +70,7 @@ export function resolveTargetPlatform(index: Record<string, RuntimesOfPlatform>,
   return key && !isMusl ? index[key] : undefined
 }
 
-/** Installs one of the game's own runtimes, file by file. Reuses files of an interrupted install and of an older runtime. */
+/** Installs a runtime file by file. Reuses files of an interrupted install and of an older runtime. */
 export function installJavaRuntimeWithJsonTask(target: JavaRuntimeEntry, destination: string, mirrors: string[], downloadOptions: DownloadOptions) {
   const options = getDownloadBaseOptions(downloadOptions)
   return task('installJavaRuntime', async function () {
@@ -121,17 +119,14 @@ export function installJavaRuntimeWithJsonTask(target: JavaRuntimeEntry, destina
   })
 }
 
-/**
- * Whether a folder has all files of its runtime. Earlier launchers left incomplete runtimes, and virus scanners remove files.
- * `java -version` still works then, but no game does.
- */
+/** Earlier launchers left incomplete runtimes, as virus scanners do. `java -version` still works then, but no game does. */
 export async function isWholeRuntime(folder: string): Promise<boolean> {
   const manifest: Partial<JavaRuntimeManifest> | undefined = await tryReadJson(join(folder, MANIFEST))
   const files = Object.entries(manifest?.files ?? {}).filter(([, { type }]) => type === 'file')
   return !(await Promise.all(files.map(([name]) => missing(join(folder, name))))).includes(true)
 }
 
-/** Creates a link of a runtime. Ignores errors, as the runtime may work without it: `installJava` runs it at the end. */
+/** Ignores errors, as the runtime may work without the link: `installJava` runs it at the end. */
 async function linkFile(target: string, path: string) {
   await makeFolder(dirname(path))
   await replaceBy(path, (beside) => linkOrCopyFile(target, beside)).catch(() => {})

@@ -1,4 +1,3 @@
-/** System and processor for which a build of Java is made. */
 export interface JavaPlatform {
   os: string
   arch: string

@@ -20,14 +20,14 @@ export interface FoundJava extends JavaVersionNumber {
   path: string
 }
 
-/** Runs an executable to read its Java version. Undefined if it is no Java, or does not work. */
+/** Undefined if the file is no Java, or does not work. */
 export async function resolveJava(path: string): Promise<FoundJava | undefined> {
   const { code, errors } = await runProgram(path, ['-version'], { limit: PATIENCE })
   const version = code === 0 ? parseJavaVersion(errors) : undefined
   return version && { path, ...version }
 }
 
-/** Reads a runtime's version from its "release" file. The runtime itself need not work. */
+/** The runtime itself need not work. */
 export async function readJavaRelease(path: string): Promise<JavaVersionNumber | undefined> {
   const release = await readFile(join(dirname(dirname(path)), 'release'), 'utf8').catch(() => '')
   const line = /^JAVA_VERSION=.*/m.exec(release)?.[0]
@@ -54,7 +54,7 @@ const isExecutable = (path: string) =>
     () => false,
   )
 
-/** Identifies a file by its device and inode, as several paths may lead to it. Undefined if the file is missing. */
+/** Device and inode of a file, as several paths may lead to it. Undefined if the file is missing. */
 export async function getFileId(path: string): Promise<string | undefined> {
   const stats = await stat(path, { bigint: true }).catch(() => undefined)
   return stats && `${stats.dev}/${stats.ino}`
@@ -83,7 +83,7 @@ export async function scanLocalJava(paths: string[], system: Pick<Platform, 'os'
 /** Writes the class with which `getJavaArch` determines a Java's architecture. */
 export const ensureClass = ({ appDataPath }: DataFolder) => replaceFile(join(appDataPath, 'JavaProxy.class'), JAVA_PROXY_CLASS)
 
-/** Returns the architecture for which a Java was built. Throws if it does not run. */
+/** Throws if the Java does not run. */
 export async function getJavaArch(app: DataFolder, path: string): Promise<string> {
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
   // The class path is explicit, as the environment variable CLASSPATH may lead elsewhere.

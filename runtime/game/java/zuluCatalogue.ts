@@ -7,7 +7,6 @@ import { ZULU_BUILDS, ZULU_CATALOGUE } from '../../network/services.ts'
 import { canRunX64, getJavaPlatform } from './javaPlatform.ts'
 import builtinCatalogue from './zuluBuilds.json' with { type: 'json' }
 
-/** A build of the Zulu runtime, packed in one archive. */
 export interface ZuluBuild {
   os: string
   architecture: string
@@ -26,7 +25,7 @@ interface ZuluCatalogue {
   [component: string]: ZuluBuild[] | string
 }
 
-/** Downloads the list of builds if it has changed since the stored one. */
+/** Downloads the list only if it has changed since the stored one. */
 export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE): Promise<void> {
   if (!address) return
   const { modified } = await readCatalogue(app)

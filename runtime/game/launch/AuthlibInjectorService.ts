@@ -97,7 +97,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     throw new InternalError('AuthlibInjectorReleaseError', `What ${url} gives is no version of the agent`)
   }
 
-  /** Returns the release that was saved after the last successful install. */
+  /** The release that was saved after the last successful install. */
   async #readRelease(): Promise<Release | undefined> {
     const release = await tryReadJson(this.#cacheFile)
     return isRelease(release) ? release : undefined

@@ -20,7 +20,7 @@ export interface FollowedGame extends GameProcess {
 /** Data of a game that ended while no launcher was running. */
 export type MissedGame = Pick<GameExit, 'gameDirectory' | 'side' | 'startTime' | 'duration'>
 
-/** List of the running games. They go on when the launcher exits, so the list is stored for the next start. */
+/** Running games go on when the launcher exits, so their list is stored for the next start. */
 export class GameProcesses {
   readonly #games = new Map<number, FollowedGame>()
 
@@ -44,8 +44,7 @@ export class GameProcesses {
   }
 
   /**
-   * Finds games that earlier launchers have started. Their output is lost, but the user can end them, and their files are
-   * protected.
+   * Finds games that earlier launchers have started. Their output is lost, but the user can end them.
    * @param onEnd called when one of these games ends
    * @returns games that have ended since
    */

@@ -15,10 +15,10 @@ interface ServerTarget {
 
 export type LaunchTarget = ClientTarget | ServerTarget
 
-/** Version and options of a launch. Middlewares can change them: the command line is created afterwards. */
+/** Middlewares can change version and options, as the command line is created afterwards. */
 export type LaunchPayload = (ClientTarget & { options: LaunchOption }) | (ServerTarget & { options: ServerLaunchOption })
 
-/** Prepares launches, and cleans up after them. If a middleware throws, the error is logged and the launch continues. */
+/** If a middleware throws, the error is logged and the launch continues. */
 export interface LaunchMiddleware {
   /** Name of the middleware, and of the launch step that pages show. */
   name: string

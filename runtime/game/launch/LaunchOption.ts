@@ -23,11 +23,10 @@ interface ProcessOption {
   prependCommand?: string[]
   /** Options for the process, which override the defaults. */
   extraExecOption?: SpawnOptions
-  /** Starts the process. Default: Node's `spawn`. */
+  /** Default: Node's `spawn`. */
   spawn?: Spawn
 }
 
-/** Options from which the game's command line is created. */
 export interface LaunchOption extends ProcessOption {
   /** Path of the instance, in which the game runs. */
   gamePath: string
@@ -68,7 +67,6 @@ export interface LaunchOption extends ProcessOption {
   prechecks?: readonly Precheck[]
 }
 
-/** Options from which the command line of a dedicated server is created. */
 export interface ServerLaunchOption extends ProcessOption {
   extraJVMArgs?: string[]
   classPath?: string[]

@@ -44,7 +44,7 @@ const READ_AT_START = ['mods', 'config', 'resourcepacks', 'shaderpacks', 'server
 
 /** Length of the error output that is kept for the report at the end of a game, in characters. */
 const MAX_ERROR_LOG = 1024 * 1024
-/** Length of the latest output, from both streams, that is kept for that report. Needed if the game fails before it writes a log. */
+/** Length of the latest output that is kept for each game, in characters. Needed if the game fails before it writes a log. */
 const MAX_LAST_OUTPUT = 64 * 1024
 
 /** Time for a server to save its worlds after the user has ended it, in ms. Further clicks do not kill it before. */
@@ -55,7 +55,6 @@ interface Launch {
   request: LaunchRequest
   operationId: string
   payload: LaunchPayload
-  /** Object that all middlewares of this launch share. */
   context: Record<string, unknown>
 }
 
@@ -67,9 +66,8 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
   readonly #games = new GameProcesses(this.getAppDataPath('running-games.json'), this.logger)
 
   // The following members are for the main process. They are properties, as pages can call every method.
-  /** Whether a launch of the instance is in progress. Checking files and running the user's own command can take minutes. */
+  /** Whether a launch of the instance is in progress, which can take minutes. */
   readonly isStarting = (instancePath: string) => [...this.#launches.values()].some(({ gameDirectory }) => gameDirectory === instancePath)
-  /** Adds a middleware, which runs before and after every launch. */
   readonly registerMiddleware = (middleware: LaunchMiddleware) => void this.#middlewares.push(middleware)
   readonly generateServerOptions = createServerLaunchOption
   /** Keeps the error of a failed shortcut until a window asks for it, as the window may still be opening. */
@@ -78,7 +76,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.emit('shortcut-failed')
   }
   #shortcutFailure?: ShortcutFailure
-  /** Calls `listener` for every game that ends. Begins with the games that ended while no launcher was running. */
+  /** Calls `listener` for every game that ends, first for those that ended while no launcher was running. */
   readonly followEnds = async (listener: (end: MissedGame) => Promise<void>) => {
     this.on('minecraft-exit', listener)
     await this.initialize()
@@ -146,7 +144,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     this.#launches.get(operationId)?.cancelling.abort()
   }
 
-  /** Ends a game. The first call asks the game to exit, and a server to save its worlds. A second call kills it. */
+  /** The first call asks the game to exit, and a server to save its worlds. A second call kills it. */
   async kill(pid: number) {
     await this.initialize()
     const game = this.#games.get(pid)
@@ -158,7 +156,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     game.endingSince ??= now
     // On Windows, a server without a window can only be asked through its input. It reads the command after its start.
     const readsOrders = game.side === 'server' && (game.ready || process.platform === 'win32')
-    // Without access to its input, the system asks the server to exit. It saves its worlds then, too.
+    // Without access to the server's input, `endGroup` asks the server to exit. It saves its worlds then, too.
     if (readsOrders && !isForced && game.process?.stdin) return void game.process.stdin.write('/stop\n')
     // A game that is still loading can be killed, as it has no world to save.
     if (!(await endGroup(pid, isForced)) && game.side === 'client' && !game.ready) await endGroup(pid, true)
@@ -220,7 +218,7 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     }
   }
 
-  /** Waits until all mods are installed. If one were missing, the game would permanently remove the mod's blocks from its worlds. */
+  /** Waits until all mods are installed: the game would permanently remove a missing mod's blocks from its worlds. */
   async #waitForFiles(gameDirectory: string, signal: AbortSignal) {
     const { works } = this.app
     // Throws if the instance is just being deleted or moved.
@@ -339,7 +337,7 @@ function judgeEnd({ isEnding, side, ready }: GameProcess, end: ProcessExit): Pro
   return side === 'server' && !ready && end.code === 0 ? { ...end, code: 1 } : end
 }
 
-/** Throws if the disk is read-only, which can happen to external disks. The game would start, but could not save its worlds. */
+/** Throws if the disk is read-only: the game would start, but could not save its worlds. */
 async function assertWritable(folder: string) {
   await access(folder, constants.W_OK).catch((error) => {
     if (isSystemError(error, 'EROFS')) throw error
@@ -352,7 +350,7 @@ function assertJava({ java }: LaunchRequest) {
 
 /**
  * Path of the crash report that the game's output names. Only its file name is used: other players can write into that output,
- * and could make the launcher open any file, even one on their own machine.
+ * and could make the launcher open any file.
  */
 function findCrashReport({ gameDirectory }: LaunchRequest, side: LaunchPayload['side'], named: string): string {
   const name = win32.basename(named)

@@ -4,7 +4,7 @@ import type { LaunchArgument } from '#shared/versions/ResolvedVersion'
 import type { Platform } from '../versions/platform.ts'
 import { checkAllowed } from '../versions/rules.ts'
 
-/** Replaces placeholders such as "${version_name}" with their values. A placeholder without a value stays. */
+/** Replaces placeholders such as "${version_name}". One without a value stays. */
 export function format(template: string, table: Record<string, unknown>): string {
   return template.replace(/\$\{(.*?)\}/g, (placeholder, name) => String((Object.hasOwn(table, name) && table[name]) || placeholder))
 }
@@ -30,8 +30,8 @@ export function unshiftPrependCommand(command: string[], words: string[] | undef
 }
 
 /**
- * Returns a path in a form that Java can read. On Windows, Java reads its arguments in the system's code page, which lacks most
- * letters. A path with non-English letters is therefore made relative to Java's working directory, if that removes them.
+ * On Windows, Java reads its arguments in the system's code page, which lacks most letters. A path with other letters is made
+ * relative to Java's working directory, if that removes them.
  */
 export function getPathForJava(path: string, start: string, { name }: Pick<Platform, 'name'>): string {
   if (name !== 'windows' || isPlain(path)) return path

@@ -15,7 +15,6 @@ import { getPathForJava, splitCommandLine } from './commandLine.ts'
 import type { LaunchOption, ServerLaunchOption } from './LaunchOption.ts'
 import { getSafeLog } from './safeLog.ts'
 
-/** Creates the options for the game from a launch request. */
 export async function createLaunchOption(
   app: LauncherApp,
   gameDataPath: string,
@@ -58,14 +57,13 @@ export async function createLaunchOption(
 }
 
 /**
- * Creates the options for a dedicated server, whose folder is below the instance's. The user's game arguments are left out, as a
- * server exits on unknown ones.
+ * The server's folder is below the instance's. The user's game arguments are left out, as a server exits on unknown ones.
  * @param root folder with the libraries. Empty for a server that has them in its own folder
  */
 export async function createServerLaunchOption(root: string, request: LaunchRequest, version: ResolvedServerVersion): Promise<ServerLaunchOption> {
   const cwd = join(request.gameDirectory, 'server')
   const folder = new MinecraftFolder(getPathForJava(root, cwd, getPlatform()))
-  // Mod loaders look for libraries in the server's folder. Without links there are none, so the real path is used.
+  // Arguments expect the folder `libraries` in the server's folder, and get its real path.
   const locate = (word: string) => word.replace(/(?<=^|[:;=])libraries(?=\/|$)/g, () => folder.libraries)
   const libraries = version.libraries.filter((library) => !library.isNative)
   return {
@@ -88,9 +86,8 @@ export async function createServerLaunchOption(root: string, request: LaunchRequ
 const AMOUNT = /(?<!\S)-(Xm[sx]|XX:(Initial|Max)HeapSize=)\S*/g
 
 /**
- * Returns the environment variables for Java. Many users have _JAVA_OPTIONS with little memory, which override the command line.
- * JAVA_TOOL_OPTIONS do not, so the options go there. Their memory sizes are removed if the game has its own, as Java does not
- * start with contradicting ones.
+ * Many users have _JAVA_OPTIONS with little memory, which override the command line. JAVA_TOOL_OPTIONS do not, so the options go
+ * there. Their memory sizes are removed if the game has its own, as Java does not start with contradicting ones.
  */
 function getEnvironment({ env, minMemory, maxMemory, vmOptions = [] }: LaunchRequest): NodeJS.ProcessEnv {
   const { _JAVA_OPTIONS, JAVA_TOOL_OPTIONS, ...variables } = process.env

@@ -11,7 +11,7 @@ import { format, getPathForJava, memoryArguments, normalizeArguments, unshiftPre
 import type { LaunchOption } from './LaunchOption.ts'
 import { getLogArgument, isAsSafe } from './safeLog.ts'
 
-/** Default JVM arguments. They keep the pauses of the garbage collector short. */
+/** These arguments keep the pauses of the garbage collector short. */
 const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
   '-Xmx2G',
   '-XX:+UnlockExperimentalVMOptions',
@@ -22,7 +22,7 @@ const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
   '-XX:G1HeapRegionSize=32M',
 ])
 
-/** Returns the command line that starts the game: the program and its arguments. */
+/** Returns the program and its arguments. */
 export async function generateArguments(options: LaunchOption): Promise<string[]> {
   if (!options.version) throw new TypeError('Version cannot be null!')
   const { extraJVMArgs } = options

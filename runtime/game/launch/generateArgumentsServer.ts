@@ -4,7 +4,6 @@ import type { ServerLaunchOption } from './LaunchOption.ts'
 import { getLogArgument } from './safeLog.ts'
 
 /**
- * Returns the command line that starts a dedicated server.
  * @param delimiter character between the entries of the class path
  * @param separator character between the folders of a path. Start scripts are also written for other systems
  */

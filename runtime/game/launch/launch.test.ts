@@ -16,7 +16,6 @@ import { createMinecraftProcessWatcher } from './output/watchProcess.ts'
 
 let root: string
 
-/** A minimal version file in the game's own format. */
 const version = {
   id: 'game',
   mainClass: 'net.minecraft.client.main.Main',

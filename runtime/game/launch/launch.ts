@@ -14,8 +14,8 @@ import { LaunchPrecheck } from './LaunchPrecheck.ts'
 import { getLogArgument } from './safeLog.ts'
 
 /**
- * Starts the game. If the program cannot be started, the returned process has no pid, and emits "error" shortly after. Add a
- * listener before awaiting anything else.
+ * If the program cannot be started, the returned process has no pid, and emits "error" shortly after. Add a listener before
+ * awaiting anything else.
  */
 export async function launch(options: LaunchOption): Promise<ChildProcess> {
   const gamePath = resolve(options.gamePath)
@@ -29,7 +29,7 @@ export async function launch(options: LaunchOption): Promise<ChildProcess> {
   return start(command, { cwd: gamePath, ...options.extraExecOption }, options)
 }
 
-/** Starts a dedicated server. Reports a failed start like `launch`. */
+/** Reports a failed start like `launch`. */
 export async function launchServer(options: ServerLaunchOption): Promise<ChildProcess> {
   return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options)
 }
@@ -49,7 +49,7 @@ async function start(
   return spawn(process.env.ComSpec ?? 'cmd.exe', command, { ...options, env, windowsVerbatimArguments: true })
 }
 
-/** Starts a process whose output stays in its pipes until it is read. By default, Node would wake the launcher for each line. */
+/** Leaves the process's output in its pipes until it is read. By default, Node would wake the launcher for each line. */
 function spawnQuietly(program: string, args: string[], options: SpawnOptions): ChildProcess {
   const usual = getDefaultHighWaterMark(false)
   setDefaultHighWaterMark(false, 1)
@@ -60,7 +60,7 @@ function spawnQuietly(program: string, args: string[], options: SpawnOptions): C
   }
 }
 
-/** Creates only the last folder of a path. If its parent is missing as well, the path is probably wrong. */
+/** Creates only the last folder of a path: if its parent is missing as well, the path is probably wrong. */
 async function ensureFolder(path: string) {
   await mkdir(path).catch(handleOnlyExists)
 }

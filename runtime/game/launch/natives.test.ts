@@ -20,7 +20,6 @@ beforeEach(async () => {
   natives = folder.getNativesRoot('game')
 })
 
-/** Creates a library with these files in its archive. */
 async function addLibrary(name: string, files: Record<string, string>) {
   const library = Version.resolveLibrary({ name: `${name}:natives-linux`, extract: { exclude: ['left/out'] } })!
   const zip = new ZipFile()

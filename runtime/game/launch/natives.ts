@@ -15,7 +15,6 @@ import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { getPlatform, type Platform } from '../versions/platform.ts'
 import type { LaunchOption } from './LaunchOption.ts'
 
-/** An unpacked native file. */
 interface NativeFile {
   file: string
   /** Name of the library that contained the file. */
@@ -32,7 +31,7 @@ interface NativesCache {
 
 const locks = new MutexManager()
 
-/** Unpacks those native files of a version that are missing or changed. */
+/** Unpacks only native files that are missing or changed. */
 export async function checkNatives(
   folder: MinecraftFolder,
   version: ResolvedVersion,

@@ -14,7 +14,6 @@ import { linkFolder } from './middlewares/linkFolder.ts'
 import { createNativesCheck } from './middlewares/nativesCheck.ts'
 import { createServerExposure, exposeRunningServers } from './middlewares/serverExposure.ts'
 
-/** Registers the middlewares that check and link all files before a launch. */
 export async function pluginLaunchPrecheck(app: LauncherApp) {
   const { registry } = app
   const launchService = await registry.get(LaunchService)

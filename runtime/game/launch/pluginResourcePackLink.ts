@@ -4,7 +4,6 @@ import { kFindService } from '../../core/services/findService.ts'
 import { LaunchService } from './LaunchService.ts'
 import { createResourcesLink } from './middlewares/resourcesLink.ts'
 
-/** Registers the middleware that links resource packs and shader packs into instances. */
 export async function pluginResourcePackLink(app: LauncherApp) {
   const launchService = await app.registry.get(LaunchService)
   const getPath = await app.registry.get(kGameDataPath)

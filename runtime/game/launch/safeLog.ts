@@ -1,12 +1,11 @@
 import { compareDottedVersion } from '#shared/versions/versionOrder'
 
-/** A Log4j configuration for the game. It is written into the game's working directory, and passed to Java by its name alone. */
+/** A Log4j configuration, written into the game's working directory and passed to Java by its name alone. */
 export interface LogConfiguration {
   name: string
   content: string
 }
 
-/** JVM argument that selects a log configuration. */
 export const getLogArgument = ({ name }: LogConfiguration) => `-Dlog4j.configurationFile=${name}`
 
 /** Versions from before 1.0, such as "b1.7.3" and "inf-20100618". */

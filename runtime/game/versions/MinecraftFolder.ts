@@ -1,13 +1,11 @@
 import { join } from 'node:path'
 import { assertInside } from '../../files/resolveInside.ts'
 
-/** A game folder, or its path. */
 export type MinecraftLocation = MinecraftFolder | { root: string } | string
 
 /**
- * Paths in a game folder. The game data folder and the folders of instances have the same layout. Nothing is read from the disk.
- *
- * Ids, file names and library paths come from downloaded files and from pages: methods throw if one leads out of its folder.
+ * Paths in a game folder: the game data folder and the folders of instances have the same layout. Ids, file names and library
+ * paths come from downloaded files and from pages, so methods throw if one leads out of its folder.
  */
 export class MinecraftFolder {
   /** Path of the folder with all assets, cached because `getAsset` is called thousands of times in a row. */

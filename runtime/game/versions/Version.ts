@@ -25,7 +25,7 @@ export const Version = {
   mixinArgumentString,
 }
 
-/** Reads an installed version, merged with all versions that it inherits from. */
+/** Merges the version with all that it inherits from. */
 async function parse(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<ResolvedVersion> {
   const chain = await resolveDependency(root, id, platform)
   const version = resolve(root, chain)
@@ -84,7 +84,7 @@ async function readVersion(folder: MinecraftFolder, name: string, platform: Plat
   return normalizeVersionJson(json, folder.root, platform)
 }
 
-/** Merges a chain of version files. Each file overrides the files that it inherits from. */
+/** Each file overrides those that it inherits from. */
 function resolve(root: MinecraftLocation, chain: NormalizedVersion[]): ResolvedVersion {
   const folder = MinecraftFolder.from(root)
   const [version] = chain

@@ -43,7 +43,6 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   readonly #nextRefreshes = new Map<string, Promise<void>>()
   /** Ids of versions that cannot be read, with the id of the version that caused the error: itself, or one that it inherits from. */
   readonly #broken = new Map<string, string | undefined>()
-  /** Latest scan of all versions. */
   #scan?: Promise<void>
   #watcher?: FSWatcher
 
@@ -222,7 +221,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     this.state.localVersionAdd(this.#getHeader(id, version))
   }
 
-  /** Reads a version for the list. Undefined if it cannot be used. */
+  /** Undefined if the version cannot be used. */
   async #read(id: string, purpose: 'load' | 'refresh'): Promise<ResolvedVersion | undefined> {
     this.#broken.delete(id)
     try {
@@ -239,7 +238,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     return { ...getResolvedVersionHeader(version), id, path: this.#folder.getVersionRoot(id) }
   }
 
-  /** Links an asset index under its digest, where the launcher looks for it. Other launchers store it under its id. */
+  /** The launcher looks for an asset index under its digest. Other launchers store it under its id. */
   async #linkAssetIndex(folder: MinecraftFolder, { id, sha1 }: AssetIndexRecord) {
     try {
       const [named, wanted] = [folder.getAssetsIndex(id), folder.getAssetsIndex(sha1)]
@@ -255,7 +254,7 @@ type MissingVersionError = Error & { path: string }
 
 const isMissingVersion = (error: unknown): error is MissingVersionError => (error as Error).name === 'MissingVersionJson'
 
-/** Adds the names of the files in the version's folder to an error about a missing version file, for the error report. */
+/** For the error report, adds the names of the files in the version's folder. */
 async function addFiles(error: unknown): Promise<never> {
   if (!isMissingVersion(error)) throw error
   const files = error.path ? await readdirIfPresent(dirname(error.path)).catch(() => []) : []

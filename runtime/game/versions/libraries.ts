@@ -38,7 +38,7 @@ export const LibraryInfo = {
   },
 }
 
-/** Resolves a library for a platform. Undefined if the platform does not need it. */
+/** Undefined if the platform does not need the library. */
 export function resolveLibrary(entry: LibraryEntry, platform: Platform = getPlatform()): ResolvedLibrary | undefined {
   if (!checkAllowed(entry.rules, platform)) return undefined
 

@@ -2,7 +2,7 @@ import type { VersionRule } from '#shared/versions/ResolvedVersion'
 import { getPlatform, type Platform } from './platform.ts'
 
 /**
- * Whether rules allow a library or an argument. The last matching rule decides. Without a match, the answer is no.
+ * The last matching rule decides. Without a match, the answer is no.
  * @param features names of the enabled features
  */
 export function checkAllowed(rules: VersionRule[] | undefined, platform: Platform = getPlatform(), features: string[] = []): boolean {

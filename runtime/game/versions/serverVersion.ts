@@ -25,7 +25,6 @@ export async function readServerVersion(folder: MinecraftFolder, id: string): Pr
   }
 }
 
-/** Returns the description of a server for the list of versions. */
 export function getServerHeader(id: string, server: ResolvedServerVersion): ServerVersionHeader {
   const { minecraftVersion: minecraft, libraries } = server
   if (server.id === minecraft) return { id, type: 'vanilla', minecraft }

@@ -19,10 +19,7 @@ import type { ResolvedProcessor } from './processors.ts'
 
 type MappingSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference'>
 
-/**
- * Downloads the mappings of the game's code in place of the installer's processor, which supports neither mirrors, nor proxies
- * with a password, nor some proxy settings of the system.
- */
+/** Downloads the game's mappings in place of the installer's processor, which supports neither mirrors nor all proxies. */
 export function createMappingHandler(
   folder: MinecraftFolder,
   settings: MappingSettings,

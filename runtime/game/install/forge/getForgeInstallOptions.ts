@@ -13,7 +13,6 @@ interface InstallerTools {
   settings: Settings
   /** Whether the user's network is in mainland China. */
   inside: boolean
-  /** All Java runtimes that the launcher knows. */
   javas: readonly JavaRecord[]
 }
 
@@ -38,7 +37,7 @@ export async function getForgeInstallOptions(
   }
 }
 
-/** Passes the launcher's proxy to Java, which does not know it. */
+/** Java does not know the launcher's proxy. */
 function getProxyArguments({ httpProxyEnabled, httpProxy }: Pick<Settings, 'httpProxyEnabled' | 'httpProxy'>): string[] {
   const url = httpProxyEnabled && tryParseUrl(httpProxy)
   if (!url) return ['-Djava.net.useSystemProxies=true']

@@ -14,7 +14,7 @@ import { PostProcessingTask } from './PostProcessingTask.ts'
 import { resolveProcessors, type ResolvedProcessor } from './processors.ts'
 import { createServerProfile } from './serverProfile.ts'
 
-/** Installs a version by the profile from the installer of Forge or NeoForge. Skips what is done already. */
+/** Installs a version by the profile from its installer. Skips what is done already. */
 export function installByProfileTask(profile: InstallProfile, location: MinecraftLocation, options: InstallerOptions) {
   return task('installByProfile', async function () {
     const { side = 'client', warn } = options
@@ -41,8 +41,8 @@ export function installByProfileTask(profile: InstallProfile, location: Minecraf
 }
 
 /**
- * Some versions list generated files as libraries, with digests that only the loader's own build has. This replaces them by the
- * digests of the local files, which could not be downloaded again.
+ * Some versions list generated files as libraries, with digests that only the loader's own build has. Replaces these digests by
+ * those of the local files, which could not be downloaded again.
  */
 async function describeOutputs(manifest: VersionManifest, processors: ResolvedProcessor[], folder: MinecraftFolder) {
   const outputs = new Set(processors.flatMap((processor) => Object.keys(processor.outputs)))

@@ -35,8 +35,8 @@ export async function readMadeDigests(folder: MinecraftFolder): Promise<Readonly
 }
 
 /**
- * Marks the install of one side as finished. Later checks of generated files need the saved profile. It gets the digests of the
- * local files, as published ones are missing, or differ with the Java that packed a jar.
+ * Marks the install of one side as finished. The saved profile gets the digests of the local files, as published ones are
+ * missing, or differ with the Java that packed a jar.
  */
 export async function finishProfile(folder: MinecraftFolder, profile: InstallProfile, side: LaunchSide, warn?: InstallerOptions['warn']) {
   const resolve = createResolver(side, profile, folder)

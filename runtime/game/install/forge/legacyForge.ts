@@ -17,7 +17,7 @@ interface LegacyProfile {
   versionInfo?: VersionManifest
 }
 
-/** Installs Forge from an old installer that only contains the loader's jar, and returns the id of the new version. */
+/** Installs Forge from an old installer that only contains the loader's jar. */
 export async function installFromVersionInfo(installer: OpenInstaller, folder: MinecraftFolder, minecraft: string): Promise<string> {
   const { zip, entries, jarPath } = installer
   const { install = {}, versionInfo }: LegacyProfile = await readJsonEntry(installer, 'install_profile.json')
@@ -38,7 +38,7 @@ export async function installFromVersionInfo(installer: OpenInstaller, folder: M
   return writeVersion(folder, manifest)
 }
 
-/** Installs Forge for Minecraft 1.4, which had to be merged into the game's jar, and returns the id of the new version. */
+/** Installs Forge for Minecraft 1.4, which had to be merged into the game's jar. */
 export async function installFromUniversalJar(jarPath: string, folder: MinecraftFolder, name: string, minecraft: string): Promise<string> {
   const { path, version } = LibraryInfo.resolve(name)
   const target = folder.getLibraryByPath(path)

@@ -7,7 +7,7 @@ import { replaceBy } from '../../../files/links.ts'
 import { makeFolder } from '../../../files/makeFolder.ts'
 import { open, readEntry, walkEntriesGenerator } from '../../../files/zip.ts'
 
-/** Merges jars into one. Later jars replace files of earlier ones. Signatures are dropped, as they would no longer match. */
+/** Files of later jars replace those of earlier ones. Signatures are dropped, as they would no longer match. */
 export async function mergeJars(sources: (string | Buffer)[], target: string): Promise<void> {
   const files = new Map<string, Buffer>()
   for (const source of sources) {

@@ -11,7 +11,6 @@ import { MinecraftFolder, type MinecraftLocation } from '../../versions/Minecraf
 /** Processor with resolved arguments and outputs. An output without a published digest has "". */
 export type ResolvedProcessor = InstallProcessor & { outputs: Record<string, string> }
 
-/** Returns the processors for one side, in the order in which they run. */
 export function resolveProcessors(side: LaunchSide, profile: InstallProfile, location: MinecraftLocation): ResolvedProcessor[] {
   const resolve = createResolver(side, profile, MinecraftFolder.from(location))
   return selectProcessors(side, profile).map((processor) => {
@@ -23,7 +22,7 @@ export function resolveProcessors(side: LaunchSide, profile: InstallProfile, loc
 
 export const selectProcessors = (side: LaunchSide, { processors = [] }: InstallProfile) => processors.filter(({ sides }) => !sides || sides.includes(side))
 
-/** Returns a function that replaces variables and Maven coordinates in a profile's texts with their values and paths. */
+/** Replaces variables and Maven coordinates in a profile's texts with their values and paths. */
 export function createResolver(side: LaunchSide, { minecraft, data = {} }: InstallProfile, folder: MinecraftFolder) {
   const resolveCoordinate = (text: string) => {
     const coordinate = /^\[(.+)\]$/.exec(text)?.[1]
@@ -84,8 +83,7 @@ export async function removeOutputs({ outputs }: ResolvedProcessor): Promise<voi
 }
 
 /**
- * Throws if an output of a processor is missing or damaged. Does not compare digests: the bytes of a jar depend on the version of
- * Java that packed it.
+ * Throws if an output of a processor is missing or damaged. Digests are not compared: they depend on the Java that packed a jar.
  */
 export async function checkOutputs({ jar, outputs }: ResolvedProcessor): Promise<void> {
   for (const file of Object.keys(outputs)) {

@@ -13,8 +13,7 @@ import { readInstallProfile } from './installedProfile.ts'
 import { createResolver, resolveProcessors, selectProcessors } from './processors.ts'
 
 /**
- * Jars that a server with Forge or NeoForge needs besides its class path, relative to the libraries folder. Java's arguments name
- * some of them. The loader itself looks for the others.
+ * Jars that a server with Forge or NeoForge needs besides its class path, relative to the libraries folder.
  * @param id version of the server
  */
 export async function findServerJars(folder: MinecraftFolder, id: string, javaArguments: string[]): Promise<string[]> {

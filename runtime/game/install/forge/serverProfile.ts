@@ -17,7 +17,7 @@ interface ServerStart {
   jar?: string
 }
 
-/** Creates the version file of a server, from the installer's file of arguments or from the manifest of the server's jar. */
+/** Uses the installer's file of arguments, or the manifest of the server's jar. */
 export async function createServerProfile(profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
   const name = process.platform === 'win32' ? 'win_args.txt' : 'unix_args.txt'
   const argument = profile.processors?.flatMap(({ args }) => args).find((text) => text.startsWith('{ROOT}') && text.endsWith(name))
@@ -64,7 +64,7 @@ export function parseArgumentsFromArgsFile(text: string, folder: string): Server
   return start
 }
 
-/** Returns the version's libraries, those in the class path of the server's jar, and the jar itself. */
+/** The version's libraries, those in the class path of the server's jar, and the jar itself. */
 async function findServerLibraries(jar: string, profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
   const libraries: LibraryEntry[] = (manifest.libraries ?? []).filter(({ name }) => !name.endsWith(':client'))
   const known = new Set(libraries.map(({ name }) => name))

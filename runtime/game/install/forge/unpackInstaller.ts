@@ -27,7 +27,6 @@ export class BadForgeInstallerJarError extends AnyError {
   }
 }
 
-/** Opens an installer, and closes it when `work` is done. */
 export async function withInstaller<Result>(jarPath: string, work: (installer: OpenInstaller) => Promise<Result>): Promise<Result> {
   const zip = await open(jarPath)
   try {
@@ -54,8 +53,6 @@ export async function extractEntryTo({ zip }: OpenInstaller, entry: Entry, targe
  * Copies all files from an installer to their places, the version file last: every version in the list then only lacks the work
  * of its processors.
  * @param name Maven coordinate of the loader
- * @param inheritsFrom version of the game
- * @param side side that is being installed
  */
 export async function unpackInstaller(
   installer: OpenInstaller,

@@ -19,13 +19,13 @@ export function getOptifineSources(version: OptifineVersion, isSiteFirst: boolea
   return isSiteFirst ? sources : sources.reverse()
 }
 
-/** Path of OptiFine's jar in the libraries folder. Instances that have OptiFine as a mod link to this file. */
+/** Instances that have OptiFine as a mod link to this file. */
 export function getOptifineJar(folder: MinecraftFolder, version: OptifineVersion): string {
   const name = getOptifineFullVersion(version)
   return folder.getLibraryByPath(`optifine/OptiFine/${name}/OptiFine-${name}-universal.jar`)
 }
 
-/** Downloads OptiFine's jar from the first source with a valid one. If all fail, it throws the first source's error. */
+/** If all sources fail, the first one's error is thrown. */
 export async function downloadOptifine(
   install: TaskRoutine<any>,
   version: OptifineVersion,
@@ -45,7 +45,7 @@ export async function downloadOptifine(
   throw failures[0]
 }
 
-/** Always downloads the jar again, as there is no digest to compare it with. The old file is replaced only by a valid one. */
+/** Always downloads the jar again, as there is no digest to compare it with. */
 class DownloadOptifineTask extends DownloadTask {
   constructor(version: OptifineVersion, url: string, folder: MinecraftFolder, options: InstallerOptions) {
     super({ ...getDownloadBaseOptions(options), url, destination: getOptifineJar(folder, version), validator: new ZipValidator(), skipPrevalidate: true })

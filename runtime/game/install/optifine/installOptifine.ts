@@ -35,7 +35,7 @@ interface OptifineInstall {
   inheritFrom?: string
 }
 
-/** Installs OptiFine on an installed version, and returns the id of the new version. */
+/** Installs OptiFine on an installed version. */
 export function installOptifineTask({ version, sources, inheritFrom }: OptifineInstall, location: MinecraftLocation, options: InstallerOptions) {
   return task('installOptifine', async function () {
     const folder = MinecraftFolder.from(location)
@@ -132,7 +132,7 @@ function generateOptifineVersion(release: string, minecraft: string, launchWrapp
   }
 }
 
-/** Creates OptiFine's library by patching the game's jar. Old versions need no patch: their library is the downloaded jar. */
+/** Creates OptiFine's library by patching the game's jar. For old versions, the library is the downloaded jar. */
 class PatchTask extends SignalTask<void> {
   constructor(
     private readonly installer: string,

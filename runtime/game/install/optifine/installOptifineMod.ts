@@ -35,7 +35,7 @@ export function installOptifineModTask(
   })
 }
 
-/** Size of a file on its server, in bytes. Undefined if the server does not answer, or does not send it. */
+/** Size of a file on its server, in bytes, if the server sends it. */
 async function fetchSize(findUrl: OptifineSource, send: typeof fetch): Promise<number | undefined> {
   const response = await findUrl()
     .then((url) => send(url, { method: 'HEAD' }))

@@ -12,7 +12,6 @@ interface Group {
   rows: Element[]
 }
 
-/** A row of OptiFine's downloads page. */
 interface OptifineDownloadEntry extends OptifineVersion {
   /** Compatible version of Forge, or "" if the page names none. */
   forge: string
@@ -24,7 +23,6 @@ const BROWSER = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (K
 /** Timeout for a page of OptiFine's site, in ms. */
 const TIMEOUT = 30_000
 
-/** Reads all versions of OptiFine from its downloads page. */
 export async function readOptifineDownloads(send: typeof fetch): Promise<OptifineDownloadEntry[]> {
   const [block] = findByClass(await readPage(send, '/downloads'), 'downloads')
   if (!block) throw new AnyError('OptifineInstallError', `${OPTIFINE}/downloads shows no downloads`)
@@ -48,7 +46,7 @@ function readOlder(container: Element, groups: Group[]) {
   }
 }
 
-/** Reads the current download URL of a version from its own page. These URLs expire after a while. */
+/** Download URLs expire, so the current one is read from the version's own page. */
 export async function readOptifineDownloadUrl(send: typeof fetch, version: OptifineVersion): Promise<string> {
   const path = `/adloadx?f=${encodeURIComponent(`OptiFine_${getOptifineFullVersion(version)}.jar`)}`
   const [button] = findByClass(await readPage(send, path), 'downloadButton')

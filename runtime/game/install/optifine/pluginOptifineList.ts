@@ -10,10 +10,7 @@ const LIST = `${BMCL_MIRROR_URL}/optifine/versionList`
 /** Timeout for the list from OptiFine's site, in ms. */
 const TIMEOUT = 5000
 
-/**
- * Pages request the list of OptiFine's versions from the mirror. With `isSiteFirst`, or if the mirror fails, they get it from
- * OptiFine's own site.
- */
+/** Pages get OptiFine's versions from the mirror or, with `isSiteFirst` or if the mirror fails, from OptiFine's own site. */
 export function pluginOptifineList(app: LauncherApp) {
   const readSite = () =>
     Promise.race([readOptifineDownloads(app.fetch), sleep(TIMEOUT, undefined, { ref: false })]).catch((error) =>

@@ -33,7 +33,7 @@ interface InstalledLibrary {
 
 const ATTEMPTS = 3
 
-/** Timeout for all attempts together, in ms. Short, as the launch waits, and the game also starts without this library. */
+/** Timeout for all attempts together, in ms. Short, as the game also starts without this library. */
 const PATIENCE = 10_000
 
 /** Matches the name of the library's jar, and finds its version. The version becomes part of a path. */
@@ -53,7 +53,7 @@ export class ElyByService extends AbstractService implements ElyByServiceMethods
     refreshBuilds(app).catch((cause) => this.warn('Failed to init elyby authlib', cause))
   }
 
-  /** Returns the library for a version of the game, and installs it if necessary. Undefined if Ely.by has none. */
+  /** Undefined if Ely.by has no library for this version of the game. */
   @Lock('elyby-authlib')
   async installAuthlib(minecraft: string): Promise<ResolvedLibrary | undefined> {
     requireString(minecraft)
@@ -90,7 +90,7 @@ export class ElyByService extends AbstractService implements ElyByServiceMethods
     throw joinErrors(errors)
   }
 
-  /** Downloads an archive, and returns the first jar in it. */
+  /** Returns the first jar in the downloaded archive. */
   async #download(url: string, signal: AbortSignal): Promise<{ version: string; content: Buffer }> {
     const response = await this.app.fetch(url, { signal })
     if (response.status === 404) throw new InternalError('ElyAuthlibNotFoundError', 'Failed to download authlib', {}, { url })

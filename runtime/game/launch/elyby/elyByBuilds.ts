@@ -38,7 +38,6 @@ export async function findBuild(app: LauncherApp, minecraft: string): Promise<El
   return builds.find((build) => build.minecraft === minecraft) ?? builds.find((build) => minecraft.startsWith(build.minecraft))
 }
 
-/** Downloads the list of builds if it has changed. */
 export async function refreshBuilds(app: LauncherApp, address = ELYBY_BUILDS): Promise<void> {
   if (!address) return
   const etag = (await tryReadJson(getFile(app)))?.etag

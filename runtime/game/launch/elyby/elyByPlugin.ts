@@ -10,7 +10,6 @@ export async function elyByPlugin({ registry }: LauncherApp) {
   launchService.registerMiddleware(createAuthlibReplacement(() => registry.getOrCreate(ElyByService)))
 }
 
-/** Replaces the game's library authlib with Ely.by's build of it. */
 export function createAuthlibReplacement(getService: () => Promise<Pick<ElyByService, 'installAuthlib'>>): LaunchMiddleware {
   return {
     name: 'elyby',

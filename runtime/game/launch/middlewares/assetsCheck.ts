@@ -18,8 +18,7 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
     const { client: logging } = version.logging ?? {}
     const files = version.libraries.map(({ download }) => folder.getLibraryByPath(download.path))
     if (logging) files.push(folder.getLogConfig(logging.file.id))
-    // Only check that the files exist: reading all of them takes longer than starting Java. Besides, users add old mods to the
-    // game's jar by hand, so a changed jar may be intended.
+    // Only check that the files exist, as reading them takes long. Users also change the game's jar by hand to add old mods.
     const [isJarMissing, ...areMissing] = await Promise.all([getGameJar(folder, version, side), ...files].map(missing))
     const installService = await findService(InstallServiceKey)
     await Promise.all([isJarMissing && installService.installMinecraftJar(version.id, side), areMissing.includes(true) && repair(version)])
@@ -38,7 +37,7 @@ export function createAssetsCheck(getPath: PathResolver, findService: FindServic
     if (index || assets.length) await installService.installAssetsForVersion(version.id)
   }
 
-  /** Installs the game's jar again if it is incomplete, and so no valid archive. Other changes may be intended. */
+  /** Installs the game's jar again if it is no valid archive. Other changes may be intended. */
   async function repairJar(version: ResolvedVersion) {
     const isCut = await open(getGameJar(new MinecraftFolder(getPath()), version)).then(
       (archive) => archive.close(),

@@ -13,7 +13,6 @@ import { createAssetsCheck } from './assetsCheck.ts'
 import { createJavaValidation } from './javaValidation.ts'
 import { createServerExposure, exposeRunningServers } from './serverExposure.ts'
 
-/** Returns the same object for every service. */
 const provide = (service: object) => (async () => service) as FindService
 
 /** A valid archive, whose digest differs from the published one. */

@@ -4,7 +4,7 @@ import type { InjectionKey } from '../../../core/registry/ObjectFactory.ts'
 export interface EncodingWorker {
   /** @param encoding result of `guessEncodingByBuffer`, or null for UTF-8 */
   decode(buffer: Uint8Array, encoding: string | null): Promise<string>
-  /** Returns the most likely encoding. Null if the bytes are the same in every encoding. */
+  /** Null if the bytes are the same in every encoding. */
   guessEncodingByBuffer(buffer: Uint8Array): Promise<string | null>
 }
 

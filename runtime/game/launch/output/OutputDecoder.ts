@@ -6,7 +6,7 @@ const ENOUGH_EVIDENCE = 100
 /** Maximum number of bytes that are held back while a character seems to be incomplete. */
 const MAX_CARRIED = 4096
 
-/** Decodes the output of a program. Detects the encoding from the output itself. */
+/** Detects the encoding of a program's output from the output itself. */
 export class OutputDecoder {
   private encoding: string | null = null
   private evidence = Buffer.alloc(0)
@@ -41,7 +41,7 @@ export class OutputDecoder {
     }
   }
 
-  /** Detects the encoding from all non-ASCII output so far. The first piece is often just the user's name in a path, and too short. */
+  /** Detects the encoding from all non-ASCII output so far: the first piece is often just the user's name in a path. */
   private async learn(bytes: Buffer) {
     if (this.evidence.filter((byte) => byte >= 0x80).length >= ENOUGH_EVIDENCE) return
     this.evidence = Buffer.concat([this.evidence, bytes])

@@ -17,7 +17,7 @@ const CRASH_LOCATION = /crash report (?:has been )?saved to:?(?: #@!@#)?(.*\.txt
 const HARMLESS_REPORT = 'Loading screen debug info'
 /** If closing the window takes long, the game reports a crash and names the file, but closes normally. */
 const SLOW_CLOSE = /^\s*Description: Client shutdown\s*$/
-/** The game prints this before the file name of such a report. A crash of the world is reported in other words. */
+/** The game prints this before the file name of a `SLOW_CLOSE` report. A crash of the world is reported in other words. */
 const GAME_CRASHED = 'Game crashed!'
 /** Printed when the user has left the game, before the world is saved and the window closes. */
 const LEFT = /(^|[\]):] |CDATA\[)Stopping!(\]\]>|\s*$)/

@@ -14,7 +14,7 @@ const ESCAPE = 0x1b
 const COLOUR = 0xa7
 const COLOUR_NAMES = Buffer.from('0123456789abcdefklmnor')
 
-/** Returns the most likely encoding. Null if the bytes are the same in every encoding, as plain ASCII is. */
+/** Null if the bytes are the same in every encoding, as plain ASCII is. */
 export function guessEncodingByBuffer(bytes: Uint8Array): string | null {
   // Colour codes are replaced, as they would falsify the detection.
   const lines = takeTellingLines(bytes)
@@ -27,7 +27,7 @@ export function guessEncodingByBuffer(bytes: Uint8Array): string | null {
   return { ibm866: 'cp866', big5: 'cp950' }[name] ?? name
 }
 
-/** Decodes text. An unknown encoding is read as UTF-8. */
+/** An unknown encoding is read as UTF-8. */
 export function decode(bytes: Uint8Array, encoding: string | null): string {
   const name = encoding === 'xmaccyrillic' ? 'maccyrillic' : (encoding ?? 'utf8')
   return iconv.decode(toBuffer(bytes), iconv.encodingExists(name) ? name : 'utf8')

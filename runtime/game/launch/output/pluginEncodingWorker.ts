@@ -4,7 +4,6 @@ import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { createLazyWorker } from '../../../core/workers/createLazyWorker.ts'
 import { kEncodingWorker, type EncodingWorker } from './EncodingWorker.ts'
 
-/** Registers the worker that decodes the output and the log files of games. */
 export function pluginEncodingWorker(app: LauncherApp) {
   const [worker, dispose] = createLazyWorker<EncodingWorker>(
     (options) => new Worker(join(import.meta.dirname, 'workers/encodingWorker.js'), options),

@@ -5,7 +5,6 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { isSystemError } from '../../../files/presence.ts'
 import { OutputReader } from './OutputReader.ts'
 
-/** Describes how a game has ended. */
 export interface ProcessExit {
   /** Exit code. Not 0 after a crash, 0 if the user has left the game, null if a signal ended the process. */
   code: number | null
@@ -27,7 +26,6 @@ interface GameProcessEvents {
   error: [error: Error]
 }
 
-/** Decodes a stream to text. */
 type ReadText = (stream: Readable) => AsyncIterable<string>
 
 const readUtf8: ReadText = (stream) => stream.setEncoding('utf-8')
@@ -38,8 +36,7 @@ const MAX_SPEED = 3000
 const MAX_BURST = 4 * 1024 * 1024
 
 /**
- * Maximum time during which output is collected, in ms. A game can print hundreds of lines per second, and each chunk costs time,
- * here and in the windows that show it.
+ * Maximum time during which output is collected, in ms. A game can print hundreds of lines per second, and each chunk costs time.
  */
 const REST = 200
 /** Amount of output that is collected at most, in characters. Some systems buffer only 8 KB, and then the game has to wait. */
@@ -48,7 +45,6 @@ const MAX_GATHERED = 2048
 /** Time without output, in ms, after which the streams of an ended process are closed. */
 const QUIET_TIME = 1000
 
-/** Reports the output, state and end of a running game or server. */
 export function createMinecraftProcessWatcher(
   process: ChildProcess,
   emitter = new EventEmitter<GameProcessEvents>(),
@@ -99,7 +95,7 @@ export function createMinecraftProcessWatcher(
   /** Closes the streams if no output has arrived. Programs that the game has started, such as a browser, can hold them open. */
   function giveUpIfQuiet() {
     const streams = [process.stdout, process.stderr]
-    // Unread output may be waiting because an earlier chunk is still being decoded, for which the worker may have to start first.
+    // Unread output may be waiting while an earlier chunk is still being decoded.
     if (!hasHeard && !streams.some((stream) => stream?.readableLength)) streams.forEach((stream) => stream?.destroy())
     hasHeard = false
   }

@@ -5,10 +5,7 @@ import java.nio.file.Path;
 import java.nio.file.Paths;
 import java.security.MessageDigest;
 
-/**
- * Converts mappings into the format that has the given digest. The installer's own library knows several formats, and
- * nothing but the digest tells which one is wanted.
- */
+/** Converts mappings into the format that has the given digest. Nothing but the digest tells which format is wanted. */
 public final class Main {
     public static void main(String[] arguments) throws Exception {
         Path output = Paths.get(arguments[1]);
