@@ -28,7 +28,6 @@ export interface DesktopHostEvents {
  * browser makes the windows.
  */
 export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
-  /** The version of the launcher. */
   readonly version: string
   readonly theme: DesktopTheme
   readonly dialogs: DesktopDialogs
@@ -55,10 +54,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   isDefaultProtocolClient(scheme: string): Promise<boolean>
   setAsDefaultProtocolClient(scheme: string): Promise<boolean>
 
-  /**
-   * Opens a window and starts to load its page.
-   * A listener that is added right after this resolves misses no event of the window.
-   */
+  /** A listener that is added right after this resolves misses no event of the window. */
   createWindow(options: WindowOptions): Promise<DesktopWindow>
   getWindows(): DesktopWindow[]
   /** Bounds of the displays, in the same coordinates as the bounds of windows. */
@@ -68,7 +64,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   setRequestHandler(handler: PageRequestHandler): void
 
   showNotification(options: NotificationOptions): Promise<void>
-  /** Adds the launcher's icon to the system tray. Resolves with nothing on a desktop without a tray. */
+  /** Resolves with nothing on a desktop without a tray. */
   createTray(options: TrayOptions): Promise<Tray | undefined>
   writeClipboard(text: string): Promise<void>
   getGraphicsAdapters(): Promise<{ vendorId: number; deviceId: number; active: boolean }[]>
@@ -81,7 +77,7 @@ type BridgeKind = 'main' | 'browse' | 'monitor' | 'multiplayer' | 'migration' | 
 export interface WindowOptions {
   title: string
   url: string
-  /** Bridge for the page. Pages of another origin than that of `url` do not get it. */
+  /** Pages of another origin than that of `url` do not get the bridge. */
   bridge?: BridgeKind
   width: number
   height: number
@@ -93,7 +89,6 @@ export interface WindowOptions {
   maximizable?: boolean
   /** Width divided by height, kept while the user resizes the window. */
   aspectRatio?: number
-  /** Path of an image file. */
   icon?: string
   /** Opens the window maximized. `width` and `height` are the size that it returns to. */
   maximized?: boolean
@@ -105,7 +100,7 @@ export interface WindowOptions {
   onMessage?(channel: string, args: unknown[], window: DesktopWindow): unknown
   /** Called when the page wants to open a window. Returns the window's options, or nothing to refuse it. */
   onWindowOpen?(request: WindowOpenRequest, window: DesktopWindow): Omit<WindowOptions, 'url'> | undefined
-  /** Whether the page may navigate to another address. Without this function it may. */
+  /** Whether the page may navigate to another address. Default: always. */
   onNavigate?(url: string, window: DesktopWindow): boolean
 }
 
@@ -128,9 +123,8 @@ export interface ConsoleMessage {
 }
 
 export interface DesktopWindowEvents {
-  /** The page is ready, so the window can be shown. */
   'ready-to-show': []
-  /** A page starts to load in the window, the first one or another. All that the previous page held is lost. */
+  /** A page starts to load in the window, the first one or another. */
   'page-started': []
   /** The window was moved or resized; sent after the change. */
   'bounds-changed': []
@@ -233,14 +227,12 @@ export interface DesktopShellOperations {
   /** Resolves with an empty text on success, otherwise with an error message. */
   openPath(path: string): Promise<string>
   openExternal(url: string): Promise<void>
-  /** Creates a shortcut that starts the launcher. Resolves with whether that succeeded. */
+  /** Resolves with whether the shortcut was created. */
   writeShortcut(path: string, options: ShortcutOptions): Promise<boolean>
 }
 
 export interface ShortcutOptions {
-  /** Arguments that the shortcut starts the launcher with. */
   args?: string[]
-  /** Path of an image file. */
   icon?: string
 }
 

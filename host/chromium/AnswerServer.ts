@@ -16,8 +16,8 @@ const OFFER_TIMEOUT = 60_000
 const OFFER_HOSTS = 16
 
 /**
- * Sends long answers to the browser as streams. Over the browser's control channel, an answer has to be sent whole and as text:
- * that blocks all windows, and the channel breaks from 100 MB on.
+ * Sends long answers to the browser as streams. The browser's control channel takes an answer only whole and as text: that blocks
+ * all windows, and breaks from 100 MB on.
  */
 export class AnswerServer {
   private readonly answers = new Map<string, PageResponse>()
@@ -61,10 +61,7 @@ export class AnswerServer {
     }
   }
 
-  /**
-   * The address at which the browser caches the given file, if it is one that never changes. The browser asks again only when the
-   * file has left its cache. It also caches the compiled form of scripts.
-   */
+  /** The address at which the browser caches this file, and a script's compiled form, if the file never changes. */
   findLasting(url: string): string | undefined {
     return url.startsWith(this.lastingFiles) ? `http://${LASTING_HOST}/${encodeURIComponent(url)}` : undefined
   }

@@ -8,7 +8,7 @@ import { askBrowser } from './askBrowser.ts'
 import { forbidKeepingForms } from './forbidKeepingForms.ts'
 import { unlockProfile } from './unlockProfile.ts'
 
-/** The rest of this flag is the profile's folder, which also tells which browser process belongs to the launcher. */
+/** Followed by the profile's folder, by which the launcher recognises its browser process. */
 export const PROFILE_FLAG = '--user-data-dir='
 
 interface BrowserOptions {
@@ -47,10 +47,10 @@ const DISABLED_FEATURES = [
   'PaintHoldingCrossOrigin',
 ]
 
-/** Time, in ms, that a browser which still uses the profile gets to end by itself, as after a relaunch. Then it is killed. */
+/** Time, in ms, for a browser that still uses the profile, as after a relaunch, to end by itself. Then it is killed. */
 const PATIENCE = 5000
 const PROFILE_TIMEOUT = 30_000
-/** Number of attempts. The browser now and then fails to start right after the previous launcher was killed. */
+/** Number of attempts. The browser sometimes fails to start right after the previous launcher was killed. */
 const TRIES = 3
 const CLOSE_TIMEOUT = 3000
 
@@ -110,7 +110,7 @@ export class Browser {
     return !this.connection._closed && !hasEnded(this.child)
   }
 
-  /** Opens a URL in a window without tabs and address bar. Browsers offer that only as a flag of a start, including a second start. */
+  /** Browsers offer a window without tabs and address bar only as a flag of a start, including a second start. */
   async openWindow(url: string) {
     const args = [...getProfileFlags(this.options), `--app=${url}`]
     if (!(await askBrowser(this.options.profile, args))) startAgain(this.child, this.options.program, args)
@@ -124,7 +124,7 @@ export class Browser {
   }
 }
 
-/** Imports the modules only now, while the browser starts: its start takes longest. */
+/** The modules are imported while the browser starts, which takes longest. */
 async function connect({ stdio }: ChildProcess): Promise<Connection> {
   const [{ Connection }, { PipeTransport }] = await Promise.all([
     import('puppeteer-core/internal/cdp/Connection.js'),
@@ -176,7 +176,7 @@ function getStartFlags(options: BrowserOptions): string[] {
     `--unsafely-treat-insecure-origin-as-secure=${options.trustedOrigins.join(',')}`,
     // The launcher's music continues without a click.
     '--autoplay-policy=no-user-gesture-required',
-    // Building a page creates most of its objects. With a small heap for new objects, garbage collection would pause it several times.
+    // Building a page creates most of its objects. With less space for new ones, garbage collection would pause it several times.
     '--js-flags=--min-semi-space-size=16',
     // Turns off what the browser does beside showing windows: welcome pages, updates and reports to its maker.
     '--no-first-run',

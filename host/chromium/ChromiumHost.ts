@@ -33,20 +33,16 @@ import type { ChromiumWindows } from './ChromiumWindows.ts'
 import { findBrowser } from './findBrowser.ts'
 import { PageNotifications } from './PageNotifications.ts'
 
-/** Number of files that an error message lists at most. */
+/** Maximum number of files in an error message. */
 const MANY_FILES = 5
 
+/** See `createDesktopHost`, which documents these options. */
 interface ChromiumHostOptions {
-  /** Name of the launcher's data folder. The desktop also groups the launcher's windows by this name. */
   name: string
-  /** Name of the launcher that users see. */
   title: string
   version: string
-  /** Folder of the programs that are installed into pages. */
   pageProgramFolder: string
-  /** Origin of the launcher's own pages. The browser gives them the features that are otherwise reserved for https. */
   trustedOrigin: string
-  /** URL prefix of all files that never change. The browser may cache these. */
   lastingFiles: string
 }
 
@@ -95,7 +91,6 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     process.exit(0)
   }
 
-  /** Closes all windows and the browser. */
   async close() {
     await this.engine?.browser.close()
     const desktop = await this.desktop
@@ -198,7 +193,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     }))
   }
 
-  /** Shows the user why the launcher cannot start, and starts the browser again if the user wants that. */
+  /** Starts the browser again if the user wants that. */
   private async explainFailedStart(error: Error): Promise<Engine> {
     const foreign = await findForeignFiles(this.getDataFolder()).catch(() => [])
     const files = foreign.slice(0, MANY_FILES).join('\n')

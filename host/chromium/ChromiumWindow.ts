@@ -204,7 +204,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     return result.value
   }
 
-  /** Makes the page light or dark. With "system" it follows the system's setting. */
+  /** With "system", the page follows the system's setting. */
   async setColorScheme(scheme: 'dark' | 'light' | 'system') {
     const value = scheme === 'system' ? '' : scheme
     await this.parts.session.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })

@@ -21,13 +21,11 @@ interface ChromiumWindowsParts {
   onClosed(window: ChromiumWindow): void
 }
 
-/** A page of the browser, with the session that controls it. */
 interface Page {
   session: CDPSession
   target: Protocol.Target.TargetID
 }
 
-/** A window that `open` waits for. */
 interface ExpectedWindow {
   options: WindowOptions
   resolve(window: ChromiumWindow): void

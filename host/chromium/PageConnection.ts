@@ -8,7 +8,6 @@ import { BINDING, PAGE_OBJECT, type HostMessage, type PageMessage, type PageObje
 /** From this length on, in characters, the page fetches messages by http: the control channel takes a hundred times longer. */
 const LONG_MESSAGE = 100_000
 
-/** The page's messages, with an event for each type. */
 type PageConnectionEvents = { [Type in PageMessage['type']]: [message: Extract<PageMessage, { type: Type }>] } & {
   /** A page of the expected origin has started in the window. */
   started: []
@@ -17,8 +16,8 @@ type PageConnectionEvents = { [Type in PageMessage['type']]: [message: Extract<P
 type Answer = (message: HostMessage) => void
 
 /**
- * Carries messages between the main process and the main page of a window. Browsers also offer the connection to every embedded
- * frame, foreign ones included. So messages are only accepted from, and sent to, the main page on the expected origin.
+ * Carries messages between the main process and the main page of a window. Browsers also offer the connection to embedded frames,
+ * so messages are only accepted from, and sent to, the main page on the expected origin.
  */
 export class PageConnection extends EventEmitter<PageConnectionEvents> {
   /** Script context of the expected page; undefined while the window shows another page. */
@@ -70,7 +69,6 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     }
   }
 
-  /** Calls a method of `PageObject` in the page. */
   async call<Name extends keyof PageObject>(name: Name, ...args: Parameters<PageObject[Name]>): Promise<Protocol.Runtime.RemoteObject> {
     const { result, exceptionDetails } = await this.session.send('Runtime.callFunctionOn', {
       functionDeclaration: `(...args) => ${PAGE_OBJECT}.${name}(...args)`,

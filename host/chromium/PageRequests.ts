@@ -25,7 +25,7 @@ export class PageRequests {
     private readonly getHandler: () => PageRequestHandler,
   ) {}
 
-  /** After this call no request leaves the browser. It has to come before the first window opens. */
+  /** After this call no request leaves the browser, so it has to come before the first window opens. */
   async start() {
     const { connection } = this.browser
     connection.on('Fetch.requestPaused', async (event: Protocol.Fetch.RequestPausedEvent) => {
@@ -116,10 +116,7 @@ function toPageRequest({ url, method, headers, hasPostData, postDataEntries = []
   return { url, method, headers, body }
 }
 
-/**
- * Answers a CORS preflight request: the launcher itself checks the request that follows. Browsers do not accept "*" for every
- * header, so the answer repeats the requested names.
- */
+/** Answers a CORS preflight request. Browsers do not accept "*" for every header, so the answer repeats the requested names. */
 function answerPreflight({ method, headers }: Pick<PageRequest, 'method' | 'headers'>): PageResponse | undefined {
   const requestedMethod = headers['Access-Control-Request-Method']
   if (method !== 'OPTIONS' || !requestedMethod) return undefined

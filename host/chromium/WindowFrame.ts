@@ -24,10 +24,7 @@ const SETTLE_TIME = 50
 /** Time, in ms, that a window manager gets to apply a change. Some never do. */
 const CHANGE_TIMEOUT = 1000
 
-/**
- * Position, size and state of a window. Browsers do not report changes of these, so `lookSoon` has to be called whenever
- * something may have changed.
- */
+/** Browsers do not report moved, resized or minimized windows: call `lookSoon` whenever something may have changed. */
 export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   readonly maximizable: boolean
   private state: State = 'normal'
@@ -129,7 +126,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     this.emit(focused ? 'focus' : 'blur')
   }
 
-  /** Reads the window's state a little later, once for many changes: dragging a window reports a lot of them. */
+  /** Reads the window's state once for many changes: dragging a window reports a lot of them. */
   lookSoon() {
     this.lookTimer ??= setTimeout(() => {
       this.lookTimer = undefined

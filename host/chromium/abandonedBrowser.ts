@@ -6,7 +6,6 @@ import { join } from 'node:path'
 
 const getFile = (profile: string) => join(profile, 'launcher-browser.pid')
 
-/** Notes which process uses the profile. */
 export function noteBrowser(profile: string, pid: number) {
   try {
     writeFileSync(getFile(profile), `${pid}`)
@@ -15,7 +14,6 @@ export function noteBrowser(profile: string, pid: number) {
   }
 }
 
-/** Kills the browser that used the profile last. */
 export function endAbandonedBrowser(profile: string) {
   const file = getFile(profile)
   try {

@@ -7,8 +7,8 @@ import { text } from 'node:stream/consumers'
 const SOCKET = 'SingletonSocket'
 
 /**
- * Sends these arguments to a running browser, as a further start would, but without the 250 ms that such a start takes. Resolves
- * with false if that is impossible: on other systems than Linux, or if the browser runs in a sandbox.
+ * Sends these arguments to a running browser, as a further start would, but saves the 250 ms that such a start takes. Resolves
+ * with false on other systems than Linux, or if the browser runs in a sandbox.
  */
 export async function askBrowser(profile: string, args: string[]): Promise<boolean> {
   try {

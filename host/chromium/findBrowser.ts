@@ -12,7 +12,7 @@ const MAC_PROGRAMS = [
 
 const WINDOWS_PROGRAMS = ['Google\\Chrome\\Application\\chrome.exe', 'Chromium\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe']
 
-/** Path of the browser that shows the windows: the one in `TARQ_BROWSER`, or else the first one installed. */
+/** The browser in `TARQ_BROWSER`, or else the first one installed. */
 export function findBrowser(env = process.env, platform = process.platform): string {
   const named = env.TARQ_BROWSER
   if (named) {

@@ -2,8 +2,8 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 /**
- * Keeps the browser from offering to save what users type into pages: it would encrypt passwords with a key that is publicly
- * known. There is no flag for this, only the profile's preferences, which the browser reads when it starts.
+ * Keeps the browser from offering to save what users type into pages: it would encrypt passwords with a publicly known key. Only
+ * the profile's preferences, which the browser reads when it starts, can turn this off.
  */
 export function forbidKeepingForms(profile: string) {
   const file = join(profile, 'Default', 'Preferences')

@@ -7,7 +7,7 @@ const LOCK = 'SingletonLock'
 
 /**
  * Removes a lock that names another machine, as a browser would respect it forever. Such a lock was copied along with the data
- * after a crash, or the machine has been renamed. The profile is not in use, since only one launcher runs.
+ * after a crash, or the machine was renamed.
  */
 export function unlockProfile(profile: string) {
   const lock = join(profile, LOCK)

@@ -6,11 +6,9 @@ interface Attachment {
   parent?: number
 }
 
-/** The dialogs of one system. */
 export interface SystemDialogs {
   /** Resolves with the chosen paths; none if the user cancelled. */
   open(options: OpenDialogOptions & Attachment): Promise<string[]>
   save(options: FileDialogOptions & Attachment): Promise<string | undefined>
-  /** Resolves with whether the user agreed. */
   ask(options: QuestionOptions & Attachment): Promise<boolean>
 }

@@ -52,7 +52,7 @@ export const macDialogs: SystemDialogs = {
   },
 }
 
-/** The nearest existing folder. With a missing one the script may fail, which looks as if the user had cancelled. */
+/** With a missing folder, the script may fail, which looks as if the user had cancelled. */
 function findStart(path = ''): string | undefined {
   if (!isAbsolute(path)) return undefined
   return existsSync(path) ? path : findStart(dirname(path))

@@ -3,10 +3,7 @@ import type { FileFilter } from '#shared/windows/fileDialogs'
 import { NO_LIMIT, runPowerShell } from '../system/runProgram.ts'
 import type { SystemDialogs } from './SystemDialogs.ts'
 
-/**
- * Creates an invisible window above all others as the dialog's owner, so that the dialog does not open behind the launcher.
- * Without an owner it could stay hidden, like PowerShell itself.
- */
+/** Creates an invisible owner above all other windows. Without an owner, the dialog could open behind the launcher. */
 const PREAMBLE = `
 Add-Type -AssemblyName System.Windows.Forms
 [Windows.Forms.Application]::EnableVisualStyles()

@@ -6,8 +6,8 @@ type Path = (string | number)[]
 const PLAIN = '='
 
 /**
- * Writes a value as text, to be copied to the other process. Keys with `undefined`, bytes, dates, maps and repeated references
- * are kept. Class instances and errors become plain records of their fields, without methods.
+ * Writes a value as text for the other process. Keys with `undefined`, bytes, dates, maps and repeated references are kept. Class
+ * instances and errors become plain records of their fields.
  */
 export function encode(value: unknown): string {
   // Most values are plain, and JSON is ten times as fast with long lists.

@@ -1,7 +1,7 @@
 /**
- * The browser shows the URL of the link under the pointer, or with the focus, in a corner of the window. URLs of the launcher's
- * own pages mean nothing to users, so such links lose their `href` meanwhile. They still work: the page follows them itself, and
- * the Tab and Enter keys work as before.
+ * The browser shows the URL of the link under the pointer, or with the focus, in a corner of the window. Those of the launcher's
+ * own pages mean nothing to users, so such links lose their `href` meanwhile. The page follows them itself, and the Tab and Enter
+ * keys still work.
  */
 export function hideAddresses() {
   const hide = (event: Event) => {

@@ -3,10 +3,7 @@ import type { Send } from './connectToHost.ts'
 /** Protocols that a page can show itself. Others, such as "mailto:", are for other programs. */
 const PAGE_PROTOCOLS = ['http:', 'https:', 'about:', 'blob:', 'data:', 'javascript:']
 
-/**
- * Leaves it to the launcher to open new windows: the browser would show tabs and an address bar. `window.open` returns null, as
- * if the browser had blocked the window.
- */
+/** Leaves new windows to the launcher, as the browser would show tabs and an address bar. `window.open` returns null. */
 export function keepLinksOutside(send: Send) {
   window.open = (url = 'about:blank', frameName = '', features = '') => {
     send({ type: 'open', url: new URL(url, document.baseURI).href, frameName, features })
@@ -28,8 +25,8 @@ export function keepLinksOutside(send: Send) {
 }
 
 /**
- * Calls the listener after all handlers of the page, since these may call `preventDefault`. They may also stop the event early: a
- * link in a clickable row does so, and still has to open. So there is a listener at each element on the event's path.
+ * Calls the listener after all handlers of the page, which may call `preventDefault`. They may also stop the event early, as in a
+ * clickable row with a link, so there is a listener at each element on the event's path.
  */
 function listenAtEnd(type: 'click' | 'auxclick', listener: (event: MouseEvent) => void) {
   const onStart = (event: MouseEvent) => {

@@ -1,4 +1,3 @@
-/** The text of a Linux desktop entry. */
 export function formatDesktopEntry(values: Record<string, string>): string {
   const escape = (text: string) => text.replaceAll('\\', '\\\\').replaceAll('\n', '\\n').replaceAll('\r', '\\r')
   const lines = Object.entries(values).map(([name, value]) => `${name}=${escape(value)}`)

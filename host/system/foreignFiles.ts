@@ -2,8 +2,8 @@ import { lstat, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 /**
- * When the launcher runs as root: the id of the user that owns the folder (or, if it is missing, the nearest existing folder
- * above), unless that is root. This user could not use files that root creates there.
+ * When the launcher runs as root: the id of the user that owns the folder or, if it is missing, the nearest existing one above,
+ * unless that is root. This user could not use files that root creates there.
  */
 export async function findOwnerBesideRoot(folder: string, user = process.getuid?.()): Promise<number | undefined> {
   if (user !== 0) return undefined

@@ -8,9 +8,8 @@ let found: Record<string, string> | undefined
 
 /**
  * Environment variables that let other programs use all characters. On Linux, a program is limited to ASCII if a part of the
- * user's locale is not installed: Java finds no jar in a folder with an umlaut, a game saves its worlds in a wrong folder, and
- * the browser loses dropped files or crashes. The first call blocks the process for some milliseconds, as the browser's start
- * needs the answer before all else.
+ * user's locale is not installed: Java finds no jar in a folder with an umlaut, and the browser loses dropped files or crashes.
+ * The first call blocks the process for some milliseconds, as the browser's start needs the answer.
  */
 export const getFullLocale = (): Record<string, string> => (found ??= findFullLocale())
 

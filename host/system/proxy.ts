@@ -1,6 +1,5 @@
 import { runProgram } from './runProgram.ts'
 
-/** The proxy settings of the user's system. */
 export interface SystemProxy {
   /** URL of the proxy; empty for none. */
   address: string

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runProgram } from './runProgram.ts'
 
-/** A text value of the Windows registry, with its environment variables replaced; empty if there is no such value. */
+/** Environment variables in the value are replaced. Empty if there is no such value. */
 export async function readRegistryText(key: string, name: string): Promise<string> {
   const start = `"${name}"=`.toLowerCase()
   const lines = (await exportKey(key)).replace(/\\\r\n +/g, '').split('\r\n')

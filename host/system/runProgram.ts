@@ -23,9 +23,9 @@ interface ProgramResult {
   errors: string
 }
 
-/** Runs one of the system's programs until it ends. The arguments are passed without a shell. */
+/** The arguments are passed without a shell. */
 export async function runProgram(program: string, args: string[], { env, cwd, limit = PATIENCE }: RunOptions = {}): Promise<ProgramResult> {
-  // The option `timeout` would keep waiting for a program that ignores its end, such as one that reads a lost network drive.
+  // The option `timeout` would wait for the end of a program that cannot be killed, as while it reads a lost network drive.
   const signal = limit === NO_LIMIT ? undefined : AbortSignal.timeout(limit)
   const options = { env: { ...process.env, ...env }, cwd, signal, windowsHide: true, maxBuffer: 16 * 1024 * 1024 } as const
   try {
@@ -40,21 +40,18 @@ export async function runProgram(program: string, args: string[], { env, cwd, li
   }
 }
 
-/**
- * Runs a script with Windows PowerShell until it ends.
- * @param values variables that the script reads as `$env:NAME`, so that texts from outside never become part of the script
- */
+/** @param values variables that the script reads as `$env:NAME`, so that texts from outside never become part of the script */
 export function runPowerShell(script: string, values: Record<string, string> = {}, limit = SCRIPT_PATIENCE): Promise<ProgramResult> {
   return runProgram('powershell.exe', getPowerShellArguments(script), { env: values, limit })
 }
 
-/** Starts a PowerShell script that reads commands from its input. The script ends when the input is closed. */
+/** The script reads commands from its input, and ends when the input is closed. */
 export function startPowerShell(script: string, values: Record<string, string> = {}): ChildProcess {
   const env = { ...process.env, ...values }
   return spawn('powershell.exe', getPowerShellArguments(script), { env, windowsHide: true, stdio: ['pipe', 'ignore', 'ignore'] })
 }
 
-/** Runs a script in JavaScript for Automation, the scripting language of macOS. Its function `run` gets the given arguments. */
+/** Runs a script in JavaScript for Automation. Its function `run` gets the given arguments. */
 export function runAppleScript(script: string, args: string[] = [], limit = SCRIPT_PATIENCE): Promise<ProgramResult> {
   return runProgram('osascript', ['-l', 'JavaScript', '-e', script, ...args], { limit })
 }

@@ -6,7 +6,7 @@ const PATIENCE = 5000
 
 let shared: Promise<MessageBus | undefined> | undefined
 
-/** The D-Bus connection to the Linux desktop; undefined on systems without one. */
+/** Undefined on systems without D-Bus. */
 export function getSessionBus(): Promise<MessageBus | undefined> {
   return (shared ??= connectToSessionBus())
 }

@@ -30,7 +30,7 @@ export const shellOperations: DesktopShellOperations = {
   writeShortcut,
 }
 
-/** Opens a path or URL with the program that the user has chosen for it. Resolves with an error message, or an empty text. */
+/** Resolves with an error message, or an empty text. */
 async function openWithSystem(target: string): Promise<string> {
   const { default: open } = await import('open')
   const child = await open(target)

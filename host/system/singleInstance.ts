@@ -13,7 +13,7 @@ const ENDING = 'ending'
 const ANSWER_TIMEOUT = 3000
 const ATTEMPTS = 20
 
-/** Timeout, in ms, for the end of a launcher that is quitting. It still has to save its data, and stops itself if that takes too long. */
+/** Timeout, in ms, for the end of a launcher that is quitting. It still has to save its data. */
 const END_TIMEOUT = 30_000
 
 /**
@@ -93,8 +93,8 @@ async function handOver(socket: Socket, args: string[]): Promise<string> {
 }
 
 /**
- * Removes the socket of a killed launcher. If several launchers start at once, only the one with the lock file does so, and only
- * after it has checked again that no launcher listens there.
+ * Removes the socket of a killed launcher. If several launchers start at once, only the one with the lock file does so, after it
+ * has checked again that no launcher listens there.
  */
 async function removeAbandoned(address: string) {
   if (process.platform === 'win32') return sleep(100)

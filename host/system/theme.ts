@@ -4,7 +4,7 @@ import { runProgram } from './runProgram.ts'
 const PATIENCE = 1500
 const WINDOWS_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize'
 
-/** Whether the system uses dark colours. Asks the system directly, as there is no page yet that could tell. */
+/** Asks the system directly, as there is no page yet that could tell. */
 export async function isSystemDark(): Promise<boolean> {
   const ask = async (program: string, ...args: string[]) => (await runProgram(program, args, { limit: PATIENCE })).output
   switch (process.platform) {

@@ -57,7 +57,7 @@ async function readLine(stream: NodeJS.ReadableStream): Promise<string> {
 }
 
 /**
- * Without a window manager, windows can be neither moved nor maximised. It would keep the screen open, so it has to end with the
+ * Without a window manager, windows can be neither moved nor maximised. It would keep the screen open, so it ends with the
  * launcher, even after a crash: that closes the shell's input.
  */
 function startWindowManager() {

@@ -9,9 +9,9 @@ import type { Tray, TrayOptions } from '../DesktopHost.ts'
 const SEPARATOR = '<SEPARATOR>'
 
 /**
- * Shows an icon in the notification area of Windows or the menu bar of macOS. A small program from the package `systray2` does
- * that; it reads and writes one JSON record per line. The package's own code is not used: it prefers a program of that name in
- * the current folder, and ends the launcher when the program ends.
+ * Shows an icon in the notification area of Windows or the menu bar of macOS, with a program from the package `systray2` that
+ * reads and writes one JSON record per line. The package's own code prefers a program of that name in the current folder, and
+ * ends the launcher when the program ends.
  */
 export async function createSystemTray(options: TrayOptions): Promise<Tray | undefined> {
   let current = options

@@ -45,10 +45,7 @@ const WM_CLASS = 67
 const ATOM = 4
 const CARDINAL = 6
 
-/**
- * Uses the X server for what a browser cannot do with its windows: hide and show them, limit their size, ask for attention, bring
- * them forward. New windows of pages are kept out of sight until `show` is called.
- */
+/** Does with windows what a browser cannot. New windows of pages are kept out of sight until `show` is called. */
 export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   private readonly arrivals: number[] = []
   /** New windows that are kept out of sight, with the position that the browser gave them. */
@@ -220,7 +217,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     }
   }
 
-  /** Keeps a page's window out of sight until the page is ready. The browser shows a window about 100 ms after creating it. */
+  /** Keeps a page's window out of sight until the page is ready. The browser shows it about 100 ms after creating it. */
   private async catchPageWindow(window: number, { x, y }: Place) {
     for (let attempt = 0; attempt < 100; attempt++) {
       const [name, windowClass] = (await this.getText(window, WM_CLASS)).split('\0')

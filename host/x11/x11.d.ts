@@ -1,4 +1,3 @@
-/** Types of those parts of the library that the launcher uses. */
 declare module 'x11' {
   export type Callback<T = void> = (error: Error | null, result: T) => void
 
