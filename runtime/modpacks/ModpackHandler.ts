@@ -8,18 +8,16 @@ export type ArchiveEntries = ReadonlyMap<string, Entry>
 /** Formats of modpacks, in the order in which they are tried. */
 export type ModpackType = 'mcbbs' | 'curseforge' | 'modrinth' | 'mmc'
 
-/** Ids of a modpack's file in the markets. */
 export type ModpackIdentity = Pick<ResourceMetadata, 'curseforge' | 'modrinth'>
 
 /** Reads modpacks of one format. */
 export interface ModpackHandler<Manifest = any> {
-  /** Reads the manifest. Undefined if the archive does not have this format. */
+  /** Undefined if the archive does not have this format. */
   readManifest(zip: ZipFile, entries: ArchiveEntries): Promise<Manifest | undefined>
   resolveInstanceOptions(manifest: Manifest): ModpackInstanceConfig
-  /** Looks the modpack's file up in its market. */
   resolveModpackMarketMetadata?(path: string, sha1: string): Promise<ModpackIdentity | undefined>
   /** Returns the files that have to be downloaded, as the archive does not contain them. */
   resolveInstanceFiles(manifest: Manifest): Promise<InstanceFile[]>
-  /** Returns the path in the instance for a file of the archive. Undefined if the file is not installed. */
+  /** Path in the instance for a file of the archive. Undefined if the file is not installed. */
   resolveUnpackPath(manifest: Manifest, entry: string): string | undefined
 }

@@ -55,7 +55,6 @@ async function start(files: Record<string, string | Buffer> = {}) {
       writeFileSync(join(root, name), await createArchive(content))
       return service.importModpack(join(root, name))
     },
-    /** Returns the files of the last import. */
     getFiles: () => installInstanceFiles.mock.lastCall![0].files,
   }
 }

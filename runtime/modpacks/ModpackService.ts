@@ -53,13 +53,12 @@ const MARKET_TIMEOUT = 3000
 @ExposeServiceKey(ModpackServiceKey)
 export class ModpackService extends AbstractService implements ModpackServiceMethods {
   readonly #handlers = new Map<ModpackType, ModpackHandler>()
-  /** SHA-1 of the downloaded modpacks whose manifest was read since the start. */
+  /** SHA-1 of modpacks whose manifest was read since the start. */
   readonly #seen = new Set<string>()
   /** SHA-1 of the modpacks that pages have opened, by path. */
   readonly #opened = new Map<string, string>()
 
   // `registerHandler` is a property, as pages can call every method.
-  /** Adds support for a format of modpacks. */
   readonly registerHandler = (type: ModpackType, handler: ModpackHandler) => void this.#handlers.set(type, handler)
 
   constructor(
@@ -104,7 +103,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
         const identity = known && getModpackUpstream(known, sha1) ? known : await this.#askMarket(modpack)
         state.config = { ...getOptions(modpack), upstream: identity && getModpackUpstream(identity, sha1) } as Partial<Instance>
         void this.#listFiles(state, modpack)
-        // Called when the modpack is opened again. Repeats a failed attempt, for example if a market did not answer.
+        // Called when the modpack is opened again. Repeats a failed attempt.
         const retry = async () => {
           if (!state.error) return
           state.modpackError(undefined)
@@ -156,7 +155,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
         instances.map((instance) => instance.name),
       )
       const instancePath = await this.instances.createInstance({ ...options, name, version, icon: iconUrl ?? options.icon, upstream: source })
-      // The install is not awaited: the instance is in the list already, and shows which files are still missing.
+      // Not awaited: the instance is in the list already, and shows which files are still missing.
       this.installer.installInstanceFiles({ kind: 'new-game', path: instancePath, files, upstream: source }).catch((error) => this.error(error as Error))
       return { instancePath, version, runtime: options.runtime }
     } finally {
@@ -237,7 +236,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const [, handler] = await findModpackHandler(this.#handlers.values(), zip.file, zip.entries).finally(zip.dispose)
       return !!handler
     } catch {
-      // The file may be something else. The code that opens it then reports what is wrong.
+      // If the file is something else, the code that opens it reports what is wrong.
       return false
     }
   }
@@ -256,7 +255,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     return { path, sha1, entries, handler, manifest }
   }
 
-  /** Stores the manifest, from which pages list downloaded modpacks. Its list of files is left out, as it is large. */
+  /** Stores the manifest, from which pages list downloaded modpacks, without its large list of files. */
   async #storeManifest(sha1: string, handler: ModpackHandler, manifest: object) {
     const [type] = [...this.#handlers].find(([, each]) => each === handler)!
     this.#seen.add(sha1)
@@ -280,7 +279,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     }
   }
 
-  /** Looks a known modpack up in its market again. The market may not have answered when the modpack was first opened. */
+  /** Looks a known modpack up in its market again, as the market may not have answered before. */
   async #identify(path: string, sha1: string): Promise<ModpackIdentity | undefined> {
     return this.#use(path, sha1, (modpack) => this.#askMarket(modpack))
   }
@@ -294,7 +293,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     }
   }
 
-  /** Looks a modpack up in its market. Undefined if the market does not know it, or does not answer in time. */
+  /** Undefined if the market does not know the modpack, or does not answer in time. */
   async #askMarket({ path, sha1, handler }: ReadModpack): Promise<ModpackIdentity | undefined> {
     const asking = (async () => {
       const identity = await handler.resolveModpackMarketMetadata?.(path, sha1)
@@ -323,7 +322,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   }
 }
 
-/** Returns the instance's options from a manifest. Without a name in the manifest, the file's name is used. */
+/** Without a name in the manifest, the instance gets that of the file. */
 function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceConfig {
   try {
     const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))

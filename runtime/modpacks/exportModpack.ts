@@ -32,7 +32,7 @@ interface ExportContext {
   worker: ResourceWorker
 }
 
-/** A file of the modpack. Digest and metadata are only set if the manifests need them. */
+/** Digest and metadata are only set if the manifests need them. */
 interface ExportedFile extends ExportedModpackFile {
   realPath: string
   sha1: string
@@ -40,12 +40,12 @@ interface ExportedFile extends ExportedModpackFile {
   modrinth?: ModrinthModpackFile
 }
 
-/** Number of files that are read at once. */
+/** Number of files read at once. */
 const CONCURRENCY = 8
 
 const isContent = (path: string) => /^(mods|resourcepacks|shaderpacks)\//.test(path)
 
-/** Exports an instance as a modpack. Files that a market offers are only listed in the manifest. All others are in the archive. */
+/** Files that a market offers are only listed in the manifest. All others are in the archive. */
 export async function exportModpack(context: ExportContext, options: ExportModpackOptions, submit: SubmitTask) {
   const { instancePath, destinationPath } = options
   const files = { reads: [instancePath], changes: [destinationPath] }
@@ -91,7 +91,7 @@ async function createArchive(context: ExportContext, options: ExportModpackOptio
   return task
 }
 
-/** Returns the instance with the name, author and versions that the user has entered for the modpack. */
+/** Adds the name, author and versions that the user has entered for the modpack. */
 function describeInstance({ instance, version }: ExportContext, options: ExportModpackOptions): Instance {
   return {
     ...instance,

@@ -9,7 +9,6 @@ const getZipUris = (path: string, sha1: string, entry: string) => [
   `zip://${sha1}/${encodeURIComponent(entry)}`,
 ]
 
-/** Describes a file in the modpack's archive, for its installation. */
 export function getArchiveFile(modpack: string, sha1: string, { fileName, uncompressedSize, crc32 }: Entry, path: string): InstanceFile {
   return {
     path,

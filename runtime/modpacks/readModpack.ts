@@ -7,7 +7,6 @@ import type { Entry, ZipFile } from '../files/zip.ts'
 import { getArchiveFile, isArchiveFile, transformFile } from './modpackFiles.ts'
 import type { ArchiveEntries, ModpackHandler } from './ModpackHandler.ts'
 
-/** An opened modpack, with its manifest and the handler of its format. */
 export interface ReadModpack {
   path: string
   sha1: string
@@ -16,7 +15,7 @@ export interface ReadModpack {
   manifest: unknown
 }
 
-/** Finds the first handler that can read the archive's manifest. If there is none, returns the errors of all handlers. */
+/** If no handler can read the archive's manifest, returns the errors of all. */
 export async function findModpackHandler(
   handlers: Iterable<ModpackHandler>,
   zip: ZipFile,

@@ -3,7 +3,7 @@ import type { ZipTask } from '../../core/tasks/ZipTask.ts'
 import { isLog, readLog } from '../../instances/gameLogs.ts'
 
 /**
- * Adds a file of an instance to an archive for other people. Secrets in log files are removed.
+ * Adds a file to an archive for other people. Secrets in log files are removed.
  * @param path path in the instance
  * @param place path in the archive
  */

@@ -9,7 +9,7 @@ import type { MinecraftFolder } from '../../game/versions/MinecraftFolder.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { addGameFile } from './addGameFile.ts'
 
-/** Creates an archive with an instance, and the game's files that it needs on another machine. */
+/** Also adds the game's files that the instance needs on another machine. */
 export async function createInstanceArchive(
   folder: MinecraftFolder,
   version: ResolvedVersion,

@@ -10,11 +10,10 @@ import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 /** Number of files in each folder that are read at once. Thousands of parallel file operations would block the windows. */
 const FILES_AT_ONCE = 16
 
-/** A file, with its data from the file system. */
 export type DiscoveredFile = [file: InstanceFile, stats: Stats]
 
 /**
- * Lists the files of a folder at any depth. Files that cannot be read are skipped, such as the lock of a running world.
+ * Lists the files of a folder at any depth. Skips files that cannot be read, such as the lock of a running world.
  * @param isLeftOut called for each file and folder, with its path relative to `folder`. The path contains "/" on every system
  */
 export async function discover(

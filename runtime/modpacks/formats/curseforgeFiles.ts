@@ -24,7 +24,7 @@ function getFolder(file: CurseforgeFile, project: CurseforgeMod | undefined): st
   return known ?? (isMod ? 'mods' : 'resourcepacks')
 }
 
-/** Requests records by id. CurseForge rejects a whole list for one invalid id, so lists are halved to isolate it. */
+/** CurseForge rejects a whole list for one invalid id, so lists are halved to isolate it. */
 async function fetchByIds<Item>(fetch: (ids: number[]) => Promise<Item[]>, ids: number[]): Promise<Item[]> {
   if (ids.length === 0) return []
   try {
@@ -41,10 +41,7 @@ export const getCurseforgeFiles = (client: CurseforgeV1Client, ids: number[]) =>
 
 const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getMods(some), ids)
 
-/**
- * Returns the files of a manifest, in its order. A file that CurseForge no longer has gets no download URL, and the name of its
- * project, so that the user sees what is missing.
- */
+/** The files have the manifest's order. One that CurseForge no longer has gets no URL, but its project's name for the user. */
 export async function resolveCurseforgeFiles(
   client: CurseforgeV1Client,
   listed: { projectID: number; fileID: number }[],

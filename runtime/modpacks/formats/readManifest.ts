@@ -2,7 +2,7 @@ import { InternalError } from '#shared/exceptions/AnyError'
 import { readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import type { ArchiveEntries } from '../ModpackHandler.ts'
 
-/** Maximum size of a manifest, in bytes. Real ones have up to some hundred kilobytes. A larger one could exhaust the memory. */
+/** Maximum size of a manifest, in bytes. A larger one could exhaust the memory. */
 const MAX_MANIFEST_SIZE = 8 * 1024 * 1024
 
 /** Reads the text of a manifest. Removes the byte order mark that some editors on Windows write. */
@@ -16,7 +16,7 @@ export async function readManifestText(zip: ZipFile, entry: Entry): Promise<stri
 /** Whether `files` of a manifest is a list of objects, or missing. All formats use this name. */
 const isFileList = (files: unknown = []) => Array.isArray(files) && files.every((file) => typeof file === 'object' && file)
 
-/** Reads a JSON manifest from the root of the archive. Undefined if there is none. */
+/** Reads a JSON manifest from the root of the archive, if there is one. */
 export async function readJsonManifest<Manifest>(zip: ZipFile, entries: ArchiveEntries, name: string): Promise<Manifest | undefined> {
   const entry = entries.get(name)
   if (!entry) return undefined

@@ -39,10 +39,8 @@ const MOD_FOLDERS = ['mods', 'coremods', ...SETTINGS_FOLDERS]
 /** Folders that all instances get from a shared game folder. */
 const COMMON_FOLDERS = ['resourcepacks', 'texturepacks', 'shaderpacks']
 
-/** Paths of a file or folder to copy, and of its copy. */
 type Part = [from: string, to: string]
 
-/** Imports the instances of another launcher. */
 export class ImportLauncherTask extends FileWork<ImportOutcome> {
   /** Imported instances, by the game folder from which they were copied. Others may share this folder. */
   readonly #copies: { folder: string; path: string }[] = []
@@ -94,7 +92,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
 
   async #fill(instance: OtherInstance, target: string, next: Next) {
     const { path, gameDirectory, otherFolders = [] } = instance
-    // Outside of a separate game folder, there are only files of the launcher. Besides, worlds with the same name would be mixed.
+    // Beside an inner game folder, `path` only has launcher files. Its own worlds must not be mixed with those of the game.
     const isAlone = !!gameDirectory && (isInside(path, gameDirectory) || (await hasOwnGame(path)))
     const folders: string[] = []
     for (const folder of new Set(isAlone ? [gameDirectory] : [gameDirectory ?? path, path])) if (await exists(folder)) folders.push(folder)

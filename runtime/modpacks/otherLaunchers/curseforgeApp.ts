@@ -42,7 +42,7 @@ export async function parseCurseforgeInstance(path: string): Promise<OtherInstan
   }
 }
 
-/** Returns the manifest, or creates one if the instance does not come from a modpack. */
+/** Creates a manifest if the instance does not come from a modpack. */
 function getManifest({ manifest, name, gameVersion, baseModLoader }: CurseforgeInstance): Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> {
   if (manifest) return manifest
   const version = gameVersion || baseModLoader?.minecraftVersion || baseModLoader?.MinecraftVersion

@@ -44,7 +44,7 @@ export async function findModrinthRoot(path: string): Promise<string> {
 
 const readMovedFolder = async (app: string) => (await readRow(app, 'select custom_dir from settings'))?.custom_dir
 
-/** Reads a row from the database in which newer versions of the app store all data. */
+/** Newer versions of the app store all data in this database. */
 async function readRow(app: string, query: string, ...values: string[]): Promise<Record<string, string | null> | undefined> {
   const file = join(app, 'app.db')
   if (!(await exists(file))) return undefined

@@ -33,7 +33,7 @@ type NewestVersions = Pick<VersionMetadataService, 'getLatestRelease' | 'getLate
 
 /**
  * Reads the games in a folder like that of the official launcher: its profiles, and versions without a profile. Most share the
- * worlds and mods in this folder. Some have their own.
+ * worlds and mods in this folder.
  */
 export async function parseVanillaInstance(root: string, newest: NewestVersions): Promise<FoundGames> {
   const profiles = await readProfiles(root)
@@ -69,7 +69,7 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
 /** Whether a profile is a real one. The launcher PCL adds one only for installers of mod loaders, which require it. */
 const isPlayed = ({ name, type }: LauncherProfile) => !(name === 'PCL' && type === 'latest-release')
 
-/** Reads versions as games. The latest changed one comes first, as it was probably played last. */
+/** The latest changed version comes first, as it was probably played last. */
 async function readVersions(root: string, ids: string[]): Promise<OtherInstance[]> {
   const read = await Promise.all(
     ids.map(async (id) => {
@@ -94,7 +94,7 @@ async function listTopVersions(root: string, ids: string[]): Promise<string[]> {
   return ids.filter((id, index) => arePlayed[index] || !bases.flat().includes(id))
 }
 
-/** Reads the profiles of both files. The latest used one comes first. An archive with a whole game has no such files. */
+/** The latest used profile comes first. An archive with a whole game has no files with profiles. */
 async function readProfiles(root: string): Promise<LauncherProfile[]> {
   const read = await Promise.allSettled(PROFILE_LISTS.map((name) => readProfileList(join(root, name))))
   const lists = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))

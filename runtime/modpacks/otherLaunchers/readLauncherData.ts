@@ -11,10 +11,9 @@ import { findModrinthRoot, parseModrinthInstance } from './modrinthApp.ts'
 import { detectMMCRoot, findGameFolder, findInstanceFolders, parseMultiMCInstance } from './multiMC.ts'
 import { parseVanillaInstance, type FoundGames } from './officialLauncher.ts'
 
-/** Describes the folders of a launcher. */
 interface Layout {
   findRoot(path: string): Promise<string>
-  /** Returns the folders that contain the instances. */
+  /** Folders that contain the instances. */
   findGames(root: string): Promise<string[]> | string[]
   /** @param modrinthApp data folder of the Modrinth app on this machine */
   parse(path: string, modrinthApp: string): Promise<OtherInstance>
@@ -46,7 +45,7 @@ const LAYOUTS: Record<Exclude<OtherLauncher, 'vanilla'>, Layout> = {
 
 const OFFICIAL_FOLDERS: OtherLauncherFolders = { assets: 'assets', libraries: 'libraries', versions: 'versions', jre: 'jre' }
 
-/** Reads the games of another launcher. Unreadable ones are skipped, and reported by name if they have worlds or mods. */
+/** Unreadable games are skipped, and reported by name if they have worlds or mods. */
 export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService, modrinthApp: string): Promise<OtherLauncherData> {
   const layout = type === 'vanilla' ? undefined : LAYOUTS[type]
   const root = await (layout?.findRoot(path) ?? findRoot(path, 'versions', ROOT_NAMES))

@@ -29,7 +29,7 @@ import {
 } from './earlierExport.ts'
 import { createStartScripts } from './startScripts.ts'
 
-/** Number of files that are checked at once. */
+/** Number of files checked at once. */
 const CONCURRENCY = 64
 
 /** Maximum size of a settings file whose content is compared, in bytes. Larger files are no settings. */
@@ -40,7 +40,7 @@ const getTopFolder = (path: string) => path.split('/')[0]!
 /** Whether a file is a world's level.dat. It is copied last, as the next export detects a played world by it. */
 const isLevel = (path: string) => path.endsWith('/level.dat')
 
-/** Exports an instance as a server that runs without the launcher. Subclasses write it to a folder or to another machine. */
+/** Exports a server that runs without the launcher. Subclasses write it to a folder or to another machine. */
 export abstract class InstanceExporter {
   /** @param chunk number of bytes written since the last call */
   onProgress: (chunk: number, progress: number, total: number) => void = () => {}

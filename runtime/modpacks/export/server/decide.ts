@@ -25,8 +25,7 @@ export function getFileKind(path: string, worlds: Worlds = new Map()): FileKind 
 }
 
 /**
- * Decides what an export does with a file. New and changed files are copied, deleted ones are removed, but changes by the
- * server's owner are kept.
+ * Decides what an export does with a file. Changes by the server's owner are kept.
  * @param given state of the file at the last export. Undefined if it was not exported
  * @param here state of the file in the instance. Undefined if it was deleted
  * @param there state of the file in the server's folder

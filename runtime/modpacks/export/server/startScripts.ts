@@ -20,7 +20,7 @@ const joinJars = ({ extraJVMArgs, ...options }: ServerLaunchOption, delimiter: s
   extraJVMArgs: extraJVMArgs?.map((word) => word.replace(/[:;](?=libraries\/)/g, delimiter)),
 })
 
-/** Creates the scripts that start a server. They change to their own folder first, so they can be called from anywhere. */
+/** The scripts change to their own folder first, so they can be called from anywhere. */
 export function createStartScripts(options: ServerLaunchOption): Record<'server.bat' | 'server.sh', string> {
   const windows = generateArgumentsServer(joinJars(options, ';'), ';', '\\')
   const others = generateArgumentsServer(joinJars(options, ':'), ':', '/')

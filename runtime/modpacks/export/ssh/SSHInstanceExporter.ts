@@ -61,7 +61,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     return this.#call((done) => this.sftp.unlink(this.#getRemotePath(path), done))
   }
 
-  /** Returns size and time of a remote file. Undefined if it does not exist. */
+  /** Undefined if the remote file does not exist. */
   stat(path: string): Promise<Stats | undefined> {
     return new Promise((resolve) => this.sftp.stat(path, (error, stats) => resolve(error ? undefined : stats)))
   }
@@ -98,7 +98,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     return new Promise((resolve) => this.sftp.readFile(remotePath, (error, data) => resolve(error ? undefined : data)))
   }
 
-  /** Creates folders, parents first. This is done one by one, as many rented servers do not allow commands such as `mkdir -p`. */
+  /** Creates folders one by one, parents first, as many rented servers do not allow commands such as `mkdir -p`. */
   async #makeFolders(folders: string[]) {
     const all = new Set<string>()
     for (let folder of folders) {

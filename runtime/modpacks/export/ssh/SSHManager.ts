@@ -25,7 +25,7 @@ interface Connection {
   users: number
 }
 
-/** Manages SSH connections. Uploads to the same account on the same machine share one. */
+/** Uploads to the same account on the same machine share one SSH connection. */
 export class SSHManager {
   readonly #connections = new Map<string, Connection>()
 
@@ -35,7 +35,7 @@ export class SSHManager {
     })
   }
 
-  /** Returns a connection. Each call needs a call of `close`, even after an error. */
+  /** Each call needs a call of `close`, even after an error. */
   open(target: SSHTarget): Promise<Client> {
     const key = getKey(target)
     const connection: Connection = this.#connections.get(key) ?? { users: 0 }
@@ -52,13 +52,13 @@ export class SSHManager {
     connection.client?.then((client) => client.end()).catch(() => {})
   }
 
-  /** Opens a channel for files. Needs a call of `open` before. The caller has to end the channel. */
+  /** Needs a call of `open` before. The caller has to end the channel. */
   async openSFTP(target: SSHTarget): Promise<SFTPWrapper> {
     const client = await this.#getClient(target, this.#connections.get(getKey(target))!)
     return new Promise((resolve, reject) => client.sftp((error, sftp) => (error ? reject(error) : resolve(sftp))))
   }
 
-  /** Returns the client, and connects again if the connection has ended. Most do so during a long pause. */
+  /** Connects again if the connection has ended, as most do during a long pause. */
   #getClient(target: SSHTarget, connection: Connection): Promise<Client> {
     if (connection.client) return connection.client
     const forget = () => void (connection.client === client && (connection.client = undefined))

@@ -11,8 +11,7 @@ const getHostName = (host: string, port: number) => (port === 22 ? host : `[${ho
 const getKeyType = (key: Buffer) => key.toString('latin1', 4, 4 + key.readUInt32BE(0))
 
 /**
- * Stores the key of a host at the first connection. Throws if the key is different later, as this may be a man-in-the-middle
- * attack.
+ * Stores the key of a host at the first connection. Throws if the key is different later, as in a man-in-the-middle attack.
  * @param file path of a file in the format of OpenSSH's known_hosts
  */
 export async function requireKnownHost(file: string, host: string, port: number, key: Buffer): Promise<void> {
