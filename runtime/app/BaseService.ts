@@ -108,7 +108,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     // A folder cannot move into itself.
     if (root && (await findMigrationCandidates(root)).some((name) => isInside(join(root, name), destination))) return 'bad'
     const problem = await this.validateDataDictionary(destination)
-    // An empty game data folder of an earlier time is fine, but one with games must not be overwritten.
+    // A former game data folder may be used again only if it holds no games.
     return problem ?? ((await findMigrationCandidates(destination)).length > 0 ? 'exists' : undefined)
   }
 
@@ -146,7 +146,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     this.log('Check update')
     try {
       const info = await this.submit(this.updater.checkUpdateTask())
-      // If this version was downloaded before, it is still there, and ready to be installed.
+      // If this version was downloaded before, it is ready to be installed.
       const found = settings.updateStatus === 'ready' && settings.updateInfo?.name === info.name ? 'ready' : 'pending'
       settings.updateInfoSet(info)
       settings.updateStatusSet(info.newUpdate ? found : 'none')
@@ -166,7 +166,7 @@ export class BaseService extends AbstractService implements BaseServiceMethods {
     if (!updateInfo) throw new Error("Cannot download update if we don't check the version update!")
     this.log(`Start to download update: ${updateInfo.name} operation=${updateInfo.operation}`)
     await this.submit(this.updater.downloadUpdateTask(updateInfo).setName('downloadUpdate'))
-    // An update that the user has to install by hand is never ready for the launcher to install.
+    // The launcher cannot install a manual update.
     if (updateInfo.operation !== 'manual') settings.updateStatusSet('ready')
   }
 

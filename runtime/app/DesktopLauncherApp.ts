@@ -27,7 +27,7 @@ interface DesktopLauncherAppParts extends LauncherAppParts {
 /** Delay before the launcher registers as the handler of its links, in ms. Doing it earlier would slow down the first page. */
 const SCHEME_DELAY = 3000
 
-/** The launcher on a user's desktop. The constructor runs all plugins, and `start` opens the first window. */
+/** The constructor runs all plugins, and `start` opens the first window. */
 export class DesktopLauncherApp extends LauncherApp {
   readonly secretStorage: SecretStorage
   readonly controller: LauncherAppController
@@ -101,13 +101,12 @@ export class DesktopLauncherApp extends LauncherApp {
   private async registerGamePath(path: string) {
     await makeFolder(path)
     this.gamePath = path
-    // Reads `gamePath` at each call, as a key can be registered only once, and the fallback has to replace the path.
+    // Reads `gamePath` at each call, as it may change later, but a key can be registered only once.
     this.registry.register(kGameDataPath, (...parts) => join(this.gamePath, ...parts))
     await makeFolder(join(path, 'temp'))
     this.registry.register(kTempDataPath, (...parts) => join(this.gamePath, 'temp', ...parts))
   }
 
-  /** Shows the user why the chosen folder cannot hold the game data. */
   private async reportInvalidGamePath(path: string) {
     const problem = await validateDirectory(this.platform, path)
     // "exists" is no problem here: the folder in use contains files, but maybe no installed game yet.
@@ -141,7 +140,7 @@ export class DesktopLauncherApp extends LauncherApp {
     }
   }
 
-  /** Returns the URL of the launcher page from the command line, or the default that the user has chosen. */
+  /** URL of the launcher page from the command line, or else the user's default. */
   async getStartupUrl(): Promise<string | undefined> {
     if (this.platform.os === 'windows') {
       this.logger.log(`Try to check the start up url: ${process.argv.join(' ')}`)
@@ -154,7 +153,7 @@ export class DesktopLauncherApp extends LauncherApp {
     return content && JSON.parse(content).default
   }
 
-  /** Handles a link to the launcher that the user has opened in another program. */
+  /** Handles a link that the user has opened in another program. */
   private openLink(url: string) {
     void this.controller.showMainWindow()
     this.protocol.handle({ url }).catch(this.logger.error)

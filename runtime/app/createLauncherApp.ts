@@ -11,10 +11,8 @@ import { createDesktopShell } from './createDesktopShell.ts'
 import { DesktopLauncherApp } from './DesktopLauncherApp.ts'
 import { definedPlugins } from './plugins.ts'
 
-/** Folder with the built pages, beside that of the main program. */
 const PAGE_FOLDER = join(import.meta.dirname, '../renderer')
 
-/** Creates the launcher with all parts for the desktop. */
 export function createLauncherApp(host: DesktopHost): DesktopLauncherApp {
   const launcher = new DesktopLauncherApp({
     host,

@@ -47,10 +47,7 @@ import { pluginSetup } from './setup/pluginSetup.ts'
 import { pluginTelemetry } from './telemetry/pluginTelemetry.ts'
 import { pluginAutoUpdate } from './update/pluginAutoUpdate.ts'
 
-/**
- * Plugins of the main process, in the order in which they run. The order decides which handler of a URL and which launch
- * middleware comes first.
- */
+/** Plugins of the main process. Their order decides which handler of a URL and which launch middleware comes first. */
 export const definedPlugins: LauncherAppPlugin[] = [
   pluginDirectLaunch,
   pluginAutoUpdate,

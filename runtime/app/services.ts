@@ -33,7 +33,7 @@ import { ThemeService } from '../windows/themes/ThemeService.ts'
 import { BaseService } from './BaseService.ts'
 import { PresenceService } from './presence/PresenceService.ts'
 
-/** Services that pages can call. A service that is missing here cannot be called, even if it has a key. */
+/** Pages can only call these services. */
 export const definedServices: Class<AbstractService>[] = [
   VersionMetadataService,
   BaseService,

@@ -19,12 +19,10 @@ import { ResourceManager } from '../resources/ResourceManager.ts'
 import { type MarketClients, type MarketFile, resolveMarketFiles } from './resolveMarketFiles.ts'
 
 interface InstalledMarketFile {
-  /** Absolute path. */
   path: string
-  /** URLs of the file. */
   uris: string[]
   metadata: ResourceMetadata
-  /** File and snapshot of the local copy that was used instead of a download. */
+  /** Local copy that was used instead of a download. */
   file?: ResourceFile
   snapshot?: ResourceSnapshot
 }
@@ -41,13 +39,12 @@ export class MarketProvider {
     private readonly clients: MarketClients,
   ) {}
 
-  /** Installs files into any folder. Files that the resource index knows on this machine are not downloaded. */
+  /** Files that the resource index knows on this machine are not downloaded. */
   async installFile(request: MarketRequest & { directory: string }): Promise<InstalledMarketFile[]> {
     const files = await resolveMarketFiles(this.clients, request, '')
     return Promise.all(files.map((file) => this.installOnce(file, request.directory)))
   }
 
-  /** Installs files into a content folder of an instance, with `InstanceInstallService`. */
   async installInstanceFile({
     instancePath,
     domain,

@@ -4,13 +4,13 @@ import { dropAnswer, type ProtocolAnswer } from '../core/protocol/LauncherProtoc
 
 const OPEN_REQUESTS = 8
 
-/** Maximum time that a request waits for a market with a rate limit, in ms. If it would take longer, the user gets an error. */
+/** Maximum time that a request waits for a market with a rate limit, in ms. A request that would wait longer fails. */
 const LONGEST_WAIT = 10_000
 
 /** Pause after a refusal without a time for the next attempt, in ms. */
 const USUAL_WAIT = 5000
 
-/** Maximum pause between requests, in ms. A wrong answer could otherwise block the market as long as the launcher runs. */
+/** Maximum pause between requests, in ms. A market's wrong answer could otherwise block it until the launcher exits. */
 const LONGEST_PAUSE = 5 * 60_000
 
 const TOO_MANY_REQUESTS = 429

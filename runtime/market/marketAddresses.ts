@@ -16,7 +16,7 @@ const ROUTES: { path: RegExp; market: Market; target: string }[] = [
   { path: /^\/v1\/fingerprints\/(.*)$/, market: 'curseforge', target: `${CURSEFORGE_API}/v1/fingerprints/$1` },
 ]
 
-/** Returns the market and its URL for a URL under "http://launcher". Undefined if it belongs to no market. */
+/** Finds the market and its URL for a URL under "http://launcher". */
 export function findMarketAddress({ host, pathname, searchParams }: URL): { market: Market; address: URL } | undefined {
   const route = host === 'launcher' ? ROUTES.find(({ path }) => path.test(pathname)) : undefined
   if (!route) return undefined
@@ -29,7 +29,6 @@ export function findMarketAddress({ host, pathname, searchParams }: URL): { mark
 /** Maximum number of ids in one URL. */
 const LONGEST_LIST = 100
 
-/** Splits a URL with a long list of ids into several URLs. */
 export function splitIds(address: URL): URL[] {
   const ids: string[] = JSON.parse(address.searchParams.get('ids') ?? '[]')
   if (ids.length <= LONGEST_LIST) return [address]

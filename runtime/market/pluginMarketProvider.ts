@@ -4,7 +4,6 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { createRelayFetch } from './createRelayFetch.ts'
 import { kMarketProvider, MarketProvider } from './MarketProvider.ts'
 
-/** Registers the markets' clients, and the `MarketProvider`, which installs files from them. */
 export function pluginMarketProvider(app: LauncherApp) {
   const fetch = createRelayFetch(app.protocol)
   const clients = { modrinth: new ModrinthV2Client({ fetch }), curseforge: new CurseforgeV1Client('', { fetch }) }

@@ -51,7 +51,6 @@ async function readBody({ body }: ProtocolRequest, { pathname }: URL): Promise<U
   return JSON.stringify({ algorithm: 'sha1', ...JSON.parse(Buffer.from(content).toString()) })
 }
 
-/** Joins the answers for the parts of a list into one. */
 async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
   if (asked.length === 1) return asked[0]!
   let failure: ProtocolAnswer | undefined

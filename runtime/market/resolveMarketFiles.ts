@@ -11,12 +11,10 @@ export interface MarketClients {
   curseforge: CurseforgeV1Client
 }
 
-/** A file from a market, to be installed. */
 export type MarketFile = InstanceFile & { icon?: string }
 
 /**
- * Gets the details of the chosen files from the market, in the order of the request. Throws if the market no longer has one of
- * them: the file that it would replace has to stay.
+ * Returns the chosen files in their order. Throws if the market lacks one of them: the file that it would replace has to stay.
  * @param folder folder of the instance for these files, or "" for none
  */
 export async function resolveMarketFiles({ modrinth, curseforge }: MarketClients, request: MarketRequest, folder: string): Promise<MarketFile[]> {

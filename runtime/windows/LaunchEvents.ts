@@ -1,6 +1,5 @@
 import type { LaunchServiceEvents, LaunchServiceMethods } from '#shared/services/LaunchService'
 
-/** Methods and events of `LaunchService` that the windows use. */
 export interface LaunchEvents extends Pick<LaunchServiceMethods, 'getProcesses'> {
   on<Name extends keyof LaunchServiceEvents>(event: Name, listener: (...args: LaunchServiceEvents[Name]) => void): unknown
 }

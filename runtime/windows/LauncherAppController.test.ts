@@ -14,7 +14,6 @@ import { controllerPlugins } from './controllerPlugins.ts'
 import { answerForFailures, followGames } from './gameLaunch.ts'
 import { LauncherAppController } from './LauncherAppController.ts'
 
-/** Stands in for a window of the desktop. */
 class TestWindow extends EventEmitter {
   isOpen = true
   shown: boolean

@@ -18,13 +18,10 @@ export type ControllerPlugin = (this: LauncherAppController) => unknown
 /** Opens and closes the launcher's windows, and passes messages between them and the main process. */
 export class LauncherAppController implements Windows {
   mainWin?: DesktopWindow
-  /** Window with the log of a game. */
   loggerWin?: DesktopWindow
-  /** Window for connecting with friends. */
   multiplayerWin?: DesktopWindow
   /** Window in which the user installs launcher apps. */
   browserRef?: DesktopWindow
-  /** Window with the progress while the game data is moved. */
   migrationRef?: DesktopWindow
   tray?: Tray
 
@@ -38,9 +35,9 @@ export class LauncherAppController implements Windows {
   readonly logger: Logger
 
   private readonly handlers = new Map<string, PageMessageHandler>()
-  /** Events that the page in each window listens to. Others are not sent, as some are frequent, and each costs time in a window. */
+  /** Events that the page in each window listens to. Others are not sent: some are frequent, and each costs time in a window. */
   private readonly followed = new WeakMap<DesktopWindow, Set<string>>()
-  /** Prevents that two calls at once open two main windows. */
+  /** Prevents two calls at once from opening two main windows. */
   private readonly mainWindowLock = new Mutex()
   /** Whether the user closed the main window while `parking` was true. It then counts as hidden. */
   private mainWinParked = false
@@ -80,10 +77,6 @@ export class LauncherAppController implements Windows {
     return this.mainWin ?? this.getLoggerWindow()
   }
 
-  /**
-   * Registers the handler for requests of pages on a channel.
-   * @param once whether to handle only the first request
-   */
   handle(channel: string, handler: PageMessageHandler, once = false) {
     this.handlers.set(channel, (message, ...args) => {
       if (once) this.handlers.delete(channel)
@@ -130,7 +123,7 @@ export class LauncherAppController implements Windows {
     return this.mainWindowLock.runExclusive(() => this.replaceMainWindow(manifest))
   }
 
-  /** Shows and focuses the main window. Opens a new one if it was closed. */
+  /** Opens a new main window if it was closed. */
   showMainWindow(): Promise<void> {
     return this.mainWindowLock.runExclusive(async () => {
       // The user has asked for the window, so it is shown even if this start was to keep it hidden.
@@ -217,7 +210,7 @@ export class LauncherAppController implements Windows {
     this.app.emit('app-booted', manifest)
   }
 
-  /** Opens the window with the game's log. Calls while it is opening share the same promise. */
+  /** Calls while the window is opening share the same promise. */
   createMonitorWindow(): Promise<void> {
     this.monitorOpening ??= this.openMonitorWindow().finally(() => (this.monitorOpening = undefined))
     return this.monitorOpening
@@ -243,7 +236,6 @@ export class LauncherAppController implements Windows {
     tracker.track(this.loggerWin)
   }
 
-  /** Shows the multiplayer window, or opens it. */
   showMultiplayerWindow(): Promise<void> {
     this.multiplayerOpening ??= this.openMultiplayerWindow().finally(() => (this.multiplayerOpening = undefined))
     return this.multiplayerOpening
@@ -266,7 +258,6 @@ export class LauncherAppController implements Windows {
     this.setupBrowserLogger(this.multiplayerWin, 'multiplayer')
   }
 
-  /** Shows the window in which the user installs other launcher apps, or opens it. */
   async createBrowseWindow() {
     if (this.browserRef && !this.browserRef.isDestroyed()) return this.browserRef.show()
     this.browserRef = await this.app.host.createWindow({
@@ -322,7 +313,7 @@ export class LauncherAppController implements Windows {
     return this.app.builtinAppManifest.iconSets?.[this.app.host.theme.shouldUseDarkColors ? darkIcons[kind] : kind]
   }
 
-  /** Options for all windows that show launcher pages, and for windows that these pages open. */
+  /** Options for all windows with launcher pages, including those that pages open. */
   private getPageOptions() {
     return {
       bridge: 'main',
@@ -359,7 +350,6 @@ export class LauncherAppController implements Windows {
     else this.logger.warn(`Refuse to open ${url}`)
   }
 
-  /** HTML page that the user's browser shows after a sign-in. */
   getLoginSuccessHTML(): string {
     const time = '<span id="countdown">10</span>'
     return getLoginSuccessHTML(this.i18n.t('urlSuccess'), this.i18n.t('autoCloseHint', { time }))
@@ -375,7 +365,6 @@ export class LauncherAppController implements Windows {
     }
   }
 
-  /** Writes the console messages of a page to a log file. */
   setupBrowserLogger(window: DesktopWindow, name: string) {
     const logger = this.app.getLogger(name, name)
     const writers: Partial<Record<ConsoleMessage['level'], (text: string) => void>> = {

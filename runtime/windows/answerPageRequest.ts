@@ -22,10 +22,7 @@ const CONTENT_TYPES: Record<string, string> = {
   '.webp': 'image/webp',
 }
 
-/**
- * Answers all http and https requests of windows. Files of the launcher's own pages come from `pageFolder`. Other requests go to
- * the protocol handlers, and if none answers, to the network.
- */
+/** Files of launcher pages come from `pageFolder`, all others from the protocol handlers or else the network. */
 export async function answerPageRequest(
   app: LauncherApp,
   pageFolder: string,
@@ -47,7 +44,7 @@ export async function answerPageRequest(
   return { ...answer, headers: answerHeaders }
 }
 
-/** Converts header names to lower case, as two spellings of the same name would send it twice. */
+/** Converts names to lower case: two spellings of the same name would send a header twice. */
 function withLowerCaseNames(headers: Record<string, string>): Record<string, string> {
   return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
 }

@@ -3,7 +3,7 @@ export interface MessageTable {
   [name: string]: string | MessageTable
 }
 
-/** Creates a function that finds texts in the current language. Missing texts are taken from the default language. */
+/** Texts that are missing in the current language are taken from the default language. */
 export function createI18n(tables: Record<string, MessageTable>, defaultLocale: string) {
   let locale = defaultLocale
 

@@ -47,7 +47,6 @@ export function createWindowTracker(app: LauncherApp, role: 'app-manager' | 'mon
       if (!(await isOnDisplay(geometry, app.host))) Object.assign(geometry, { x: null, y: null })
       return geometry
     },
-    /** Saves the position and size of the window while it is open. */
     track(window: DesktopWindow) {
       window.on('bounds-changed', async () => {
         const bounds = await window.getBounds()
@@ -70,7 +69,7 @@ const MAX_LENGTH = 8192
 
 const isLength = (value: unknown): value is number => typeof value === 'number' && value <= MAX_LENGTH
 
-/** Parses the file of a window. Invalid values count as unknown. */
+/** Invalid values count as unknown. */
 function parseGeometry(content: string): WindowGeometry {
   let stored: Partial<Record<keyof WindowGeometry, unknown>> = {}
   try {

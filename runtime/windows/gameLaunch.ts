@@ -15,7 +15,6 @@ export async function gameLaunch(this: LauncherAppController) {
 
 /**
  * Lets a new main window ask for the failure of a game that ended while no page was listening.
- *
  * @returns function to be called at every end of a game
  */
 export function answerForFailures(controller: LauncherAppController) {

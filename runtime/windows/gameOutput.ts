@@ -13,10 +13,7 @@ interface GameOutput {
   hasEnded: boolean
 }
 
-/**
- * Keeps the output of games for the log window. By the time that window has opened, a game has already printed a lot, or has
- * failed.
- */
+/** Keeps the output of games for the log window, which opens when a game has already printed a lot, or has failed. */
 export function keepGameOutput(controller: LauncherAppController, launchService: LaunchEvents) {
   const games = new Map<number, GameOutput>()
 

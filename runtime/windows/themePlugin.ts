@@ -2,7 +2,6 @@ import type { Theme } from '#shared/state/Settings'
 import { kSettings } from '../core/registry/keys.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
-/** Sets the colours of all windows to the theme from the settings. */
 export async function themePlugin(this: LauncherAppController) {
   await this.app.waitEngineReady()
   const settings = await this.app.registry.get(kSettings)

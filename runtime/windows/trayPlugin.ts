@@ -6,7 +6,6 @@ import { kFindService } from '../core/services/findService.ts'
 import { UPDATE_BASE_URL } from '../network/services.ts'
 import type { LauncherAppController } from './LauncherAppController.ts'
 
-/** Adds the launcher to the system tray, with a menu in the user's language. */
 export async function trayPlugin(this: LauncherAppController) {
   const { app } = this
   const getBaseService = async () => (await app.registry.get(kFindService))(BaseServiceKey)
@@ -35,7 +34,6 @@ export async function trayPlugin(this: LauncherAppController) {
     menu: [
       { label: this.i18n.t('showLauncher'), onClick: () => void this.showMainWindow() },
       ...(UPDATE_BASE_URL ? [{ label: this.i18n.t('checkUpdate'), onClick: () => void checkUpdate() }] : []),
-      // These two menu items are only available on Windows.
       ...(app.platform.os === 'windows'
         ? [
             { label: this.i18n.t('browseApps'), onClick: () => void this.createBrowseWindow() },

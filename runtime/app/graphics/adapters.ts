@@ -5,7 +5,6 @@ const SOFTWARE_RENDERER = 0x1414
 
 export const NVIDIA = 0x10de
 
-/** Returns the PCI vendor ids of the graphics cards. */
 export async function listGraphicsVendors(host: Pick<DesktopHost, 'getGraphicsAdapters'>): Promise<number[]> {
   return (await host.getGraphicsAdapters()).map(({ vendorId }) => vendorId).filter((id) => id !== SOFTWARE_RENDERER)
 }

@@ -50,7 +50,7 @@ test.runIf(hasShell)('a Java is recorded on Windows under its whole path', async
   vi.stubEnv('PATH', folder)
   const launch = await start('windows', [0x8086, 0x10de], pluginPowerMonitor)
   await launch('client', { javaPath: 'C:\\java.exe' })
-  // Here, the registry tool succeeds at every query. So a card seems to be chosen already, and is not changed.
+  // The fake registry tool succeeds at every query, as if a card had already been chosen.
   expect(readFileSync(join(folder, 'words'), 'utf8')).toContain('QUERY')
   vi.unstubAllEnvs()
 })

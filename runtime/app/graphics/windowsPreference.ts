@@ -15,7 +15,7 @@ async function run(args: string[], reg = 'reg'): Promise<string> {
   return output
 }
 
-/** Returns the stored preference for a program. Throws if there is none. */
+/** Throws if no preference is stored for the program. */
 export const queryGPUStatus = (javaPath: string, reg?: string) => run(['QUERY', KEY, '/v', javaPath], reg)
 
 export const addRegistryKey = (javaPath: string, preference: GraphicsPreference, reg?: string) =>

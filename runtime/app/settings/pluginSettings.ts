@@ -10,10 +10,9 @@ import { interfaceLanguages } from '../../windows/interfaceLanguages.ts'
 
 const SAVE_DELAY = 1000
 
-/** Names of the settings that are saved. All other fields of the state are lost at the end of the launcher. */
+/** Other fields of the settings' state are not saved. */
 const SAVED = SettingSchema.required as (keyof SettingsData)[]
 
-/** Provides the launcher's settings, and saves their changes. */
 export async function pluginSettings(app: LauncherApp) {
   const logger = app.getLogger('Settings')
   const file = createSafeFile<SettingsData>(join(app.appDataPath, 'setting.json'), SettingSchema, logger)

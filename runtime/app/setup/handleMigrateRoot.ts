@@ -48,8 +48,7 @@ export async function findMigrationCandidates(folder: string): Promise<string[]>
 }
 
 /**
- * Moves the game data if the command line contains "--migrate <folder>", or finishes a move that was interrupted. If an entry
- * cannot be moved, all are moved back, and the old folder stays in use.
+ * Moves the game data for "--migrate <folder>" on the command line, or finishes an interrupted move. A failure undoes the move.
  * @returns the folder to use from now on
  */
 export async function handleMigrateRoot(source: string, logger: Logger, app: LauncherApp, controller: LauncherAppController): Promise<string> {
@@ -91,7 +90,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
       throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`, {}, { folder: destination })
     }
     const [oldPlace, newPlace] = await Promise.all([source, destination].map((folder) => stat(folder).catch(handleOnlyNotFound)))
-    // Within one disk, entries are renamed, not copied. One in both folders was created again after it could not be moved back.
+    // Between disks, entries are copied. Within one disk they are renamed, so one in both folders was created again since.
     const isCopy = (name: string) => names.includes(name) && oldPlace?.dev !== newPlace?.dev
     for (const name of moved) {
       const [from, to] = [join(source, name), join(destination, name)]
@@ -118,9 +117,8 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
     send('error', { ...current })
     const lacking = await findLacking(done)
     for (const step of lacking) await undo(step, logger)
-    // The old folder stays in use, so the next start must not continue the move with outdated copies, even if these cannot be
-    // deleted. The file about the move only stays if an entry could not be moved back: the next start then moves the rest after
-    // it.
+    // The old folder stays in use, so the next start must not continue the move with outdated copies. If an entry could not be
+    // moved back, however, the next start has to move the rest after it.
     if ((await findLacking(lacking)).length === 0) await forgetMove(app)
     for (const step of done.filter((each) => !lacking.includes(each))) await undo(step, logger)
     return false
@@ -129,7 +127,7 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
   return true
 }
 
-/** Returns the steps whose entries are missing in the old folder, as after a move within one disk. */
+/** Steps whose entries are missing in the old folder, as after a move within one disk. */
 async function findLacking(steps: Step[]): Promise<Step[]> {
   const areThere = await Promise.all(steps.map(({ from }) => isTaken(from)))
   return steps.filter((_, index) => !areThere[index])

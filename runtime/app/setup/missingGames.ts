@@ -11,7 +11,7 @@ import { hasLostId } from './knownGames.ts'
 import { writeRoot } from './rootFile.ts'
 
 /**
- * Returns the reason why the game data folder cannot be used now.
+ * Returns why the game data folder cannot be used now.
  * @param isAsked whether the user says that the games are back. The folder then needs no id, as it may be restored from a backup
  */
 export async function findProblem(app: LauncherApp, folder: string, isAsked = false): Promise<DirectoryProblem | undefined> {
@@ -50,8 +50,8 @@ const PROBLEMS: Record<string, DirectoryProblem> = {
 }
 
 /**
- * Waits until the game data folder is there, or the user has chosen another one. Until then, `kGameDataPath` is not registered,
- * so that no service treats the games as deleted.
+ * Waits until the game data folder is there, or the user has chosen another one. Until then, `kGameDataPath` is not registered:
+ * services would treat the games as deleted.
  */
 export async function waitForGames(app: LauncherApp, root: string): Promise<string> {
   const settings = await app.registry.get(kSettings)

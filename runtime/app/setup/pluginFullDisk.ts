@@ -2,7 +2,7 @@ import { statfs } from 'node:fs/promises'
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kGameDataPath, kSettings, type PathResolver } from '../../core/registry/keys.ts'
 
-/** Free space, in bytes, from which a disk no longer counts as full. With less, nothing can be installed. */
+/** Free space, in bytes, from which a disk no longer counts as full. */
 const ROOM = 100 * 1024 * 1024
 
 const INTERVAL = 5000

@@ -7,7 +7,7 @@ import { getDiskInfo } from './getDiskInfo.ts'
 
 const FOLDER_NAME = '.minecraftx'
 
-/** Minimum free space of a drive, in bytes. Smaller drives have no room for a game, and systems have many of them. */
+/** Minimum free space, in bytes, of a drive that is suggested. */
 const LEAST_ROOM = 1024 ** 3
 
 /** Provides the folders that the setup page suggests for the game data. */
@@ -37,7 +37,7 @@ export function pluginSetup(app: LauncherApp) {
   })
 }
 
-/** Returns the drives that can hold the game data. Users without administrator rights cannot write to every drive. */
+/** Users without administrator rights cannot write to every drive. */
 export async function findFitDrives(drives: Drive[], defaultPath: string, platform: LauncherApp['platform']) {
   const fit: SetupPreset['drives'] = []
   for (const drive of drives.filter(({ available }) => available > LEAST_ROOM)) {

@@ -27,7 +27,7 @@ const OPERATION_PARENT = 'ai.operation.parentId'
 /** Errors that occur so often that only a third of them is sent. */
 const FREQUENT_ERRORS = ['UpdateMetadataError', 'NodeInternalError']
 
-/** Sends usage data and errors to the launcher's makers, unless the user has disabled it or this build has no key. */
+/** Sends nothing if the user has disabled telemetry, or if this build has no key. */
 export async function pluginTelemetry(app: LauncherApp) {
   const client = APP_INSIGHT_KEY ? createClient(app, APP_INSIGHT_KEY) : undefined
   const resources = RESOURCE_TELEMETRY_CLIENT_STRING ? createClient(app, RESOURCE_TELEMETRY_CLIENT_STRING) : undefined
@@ -61,7 +61,6 @@ export async function pluginTelemetry(app: LauncherApp) {
   if (resources) await setupResourceTelemetryClient(resources, app)
 }
 
-/** Returns the tags that all items of this run have. */
 async function createTags(app: LauncherApp): Promise<Record<string, string>> {
   return {
     'ai.session.id': randomUUID(),
@@ -114,7 +113,7 @@ function followLaunches(service: LaunchService, client: TelemetryClient) {
   const on = <Name extends keyof LaunchServiceEvents>(name: Name, listener: (...args: LaunchServiceEvents[Name]) => void) =>
     service.on(name, listener as (...args: unknown[]) => void)
 
-  // The rest of the request is not sent, as it contains the player's name and folders.
+  // The rest of the request contains the player's name and folders, so it is not sent.
   on('minecraft-start', ({ pid, operationId = '', minecraft, version }: GameStart) =>
     client.trackEvent('minecraft-start', { properties: { pid, operationId, minecraft, version }, tags: { [OPERATION_ID]: operationId } }),
   )
@@ -138,7 +137,7 @@ function reportError(client: TelemetryClient, error: Error, tag: string, more?: 
   })
 }
 
-/** Receives the telemetry of pages. The main process sends it, as only it knows the key and removes private data. */
+/** Pages send their telemetry through the main process, as only it knows the key and removes private data. */
 function takeItemsOfPages(app: LauncherApp, client: TelemetryClient) {
   app.protocol.registerHandler('http', ({ request: { url, body }, response }) => {
     if (url.host !== 'launcher' || url.pathname !== '/telemetry/v2.1/track') return

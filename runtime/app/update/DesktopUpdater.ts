@@ -27,10 +27,9 @@ interface Release {
   assets: { name: string; browser_download_url: string }[]
 }
 
-/** Updates the launcher from the maker's update server. */
 export class DesktopUpdater implements LauncherAppUpdater {
   private readonly logger: Logger
-  /** Path of the archive that was downloaded, but is not installed yet. */
+  /** Archive that was downloaded, but is not installed yet. */
   private readonly pendingUpdate: string
   /** Whether the next start will use the new version. */
   private isInstalled = false

@@ -12,7 +12,7 @@ import { removeTemporaryFiles } from '../../files/temporaryFiles.ts'
 import { replaceBy } from '../../files/links.ts'
 import { getArchiveUrl } from './releaseFiles.ts'
 
-/** Downloads the archive of a release, and checks its published digest. */
+/** Downloads the archive of a release, and checks its digest. */
 export class DownloadAsarUpdateTask extends SignalTask<void> {
   private readonly url: string
 

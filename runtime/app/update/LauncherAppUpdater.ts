@@ -2,7 +2,6 @@ import type { UpdateInfo } from '#shared/updates/UpdateInfo'
 import type { InjectionKey } from '../../core/registry/ObjectFactory.ts'
 import type { BaseTask } from '../../core/tasks/BaseTask.ts'
 
-/** Checks for, downloads and installs new versions of the launcher. */
 export interface LauncherAppUpdater {
   checkUpdateTask(): BaseTask<UpdateInfo>
   downloadUpdateTask(update: UpdateInfo): BaseTask<void>

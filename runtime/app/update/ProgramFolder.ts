@@ -7,7 +7,6 @@ import { renameSync } from '../../files/rename.js'
 
 /** Record of an installed update, stored beside its archive. */
 export interface UpdateRecord {
-  /** Name of the release. */
   version: string
   /** SHA-256 of the archive, as an incomplete copy must not be started. */
   sha256: string
@@ -21,8 +20,8 @@ export interface UpdateRecord {
 const UNPACK_TIME = 60_000
 
 /**
- * Folder from which the user starts the launcher. It contains the program as it was installed, and the update that the launcher
- * has installed since: its archive, and the unpacked files in a subfolder.
+ * Folder from which the user starts the launcher. It contains the program as it was installed, and the latest update: its
+ * archive, and the unpacked files in a subfolder.
  */
 export class ProgramFolder {
   readonly archive: string
@@ -55,7 +54,7 @@ export class ProgramFolder {
     return !!this.record && !this.record.hasFailed
   }
 
-  /** Returns the main script of the installed update, and unpacks it before its first start. */
+  /** Returns the main script of the installed update. Unpacks it before its first start. */
   async findUpdate(): Promise<string | undefined> {
     const { record } = this
     if (!record || record.hasFailed) return undefined

@@ -8,7 +8,6 @@ import { kUpdater } from './LauncherAppUpdater.ts'
 import { noUpdater } from './noUpdater.ts'
 import { ProgramFolder } from './ProgramFolder.ts'
 
-/** Provides the updater, and installs updates automatically as far as the settings allow it. */
 export async function pluginAutoUpdate(app: LauncherApp) {
   if (UPDATE_BASE_URL) await keepUpdated(app, new DesktopUpdater(app, ProgramFolder.ofProcess(), UPDATE_BASE_URL))
   else app.registry.register(kUpdater, noUpdater)

@@ -21,10 +21,7 @@ const LINES = [
   '',
 ]
 
-/**
- * Writes the script that installs an update on Windows.
- * @returns the command that runs the script, and the variables for it
- */
+/** @returns the command that runs the script, and the variables for it */
 export async function getUpdateAsarViaBatArgs(appAsarPath: string, updateAsarPath: string, appDataPath: string) {
   await writeFile(join(appDataPath, SCRIPT), LINES.join('\r\n'))
   const env = {

@@ -52,7 +52,7 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
     return this.#find((query) => query.where(({ or }) => or([isIn('modrinthId', modrinthIds), isIn('curseforgeId', curseforgeIds)])))
   }
 
-  /** Opens the database for the user's language. Undefined if there is none. */
+  /** Undefined if there is no database for the user's language. */
   async ensureDatabase(): Promise<NameDatabase | undefined> {
     const locale = this.settings.locale.toLowerCase() || 'en'
     return this.mutex.of('project-mapping').runExclusive(async () => {

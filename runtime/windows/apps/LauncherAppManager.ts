@@ -70,7 +70,6 @@ export class LauncherAppManager {
     return app
   }
 
-  /** Downloads the manifest of a launcher app. */
   async getAppInfo(url: string): Promise<WebManifest> {
     if (this.isBuiltin(url)) return { ...this.app.builtinAppManifest }
     // Other URLs have no origin, by which the launcher distinguishes the app's pages from others.
@@ -120,7 +119,6 @@ export class LauncherAppManager {
     await this.controller.activate(app)
   }
 
-  /** Shows an app from a link, for example on a web page, if the user trusts it. */
   private async bootAppFromLink(url: string) {
     if (await this.isTrusted(url)) await this.bootAppByUrl(url)
   }

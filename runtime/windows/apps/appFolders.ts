@@ -4,7 +4,6 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 
 export const getAppsFolder = (app: LauncherApp) => join(app.appDataPath, 'apps')
 
-/** Folder of an app. Its name is derived from the app's URL. */
 export function getAppRoot(app: LauncherApp, url: string): string {
   const { host, pathname } = new URL(url)
   return join(getAppsFolder(app), toFileName(host + pathname, '@'))

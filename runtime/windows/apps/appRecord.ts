@@ -9,7 +9,6 @@ const RECORD_FILE = 'app.tarqx'
 /** Manifest of a launcher app. It comes from the web, so its fields may have any type. */
 export type WebManifest = Record<string, unknown>
 
-/** Creates the stored record of an app from its manifest. */
 export function createAppRecord(url: string, manifest: WebManifest): LauncherAppManifest {
   const getText = (name: string) => (typeof manifest[name] === 'string' ? toLine(manifest[name]) : '')
   const getLength = (name: string, fallback: number) => (Number.isFinite(manifest[name]) ? Number(manifest[name]) : fallback)
@@ -36,12 +35,11 @@ function getIcons(icons: unknown): IconSet | undefined {
   return Object.fromEntries(Object.entries(icons).filter(([, icon]) => typeof icon === 'string'))
 }
 
-/** Replaces line breaks with spaces. A line break from the web could add entries to a shortcut file. */
+/** Replaces line breaks, which could add entries to a shortcut file. */
 export function toLine(text: string): string {
   return text.replace(/[\r\n]+/g, ' ')
 }
 
-/** Reads the record in an app's folder. Undefined if there is none. */
 export async function readAppRecord(folder: string): Promise<LauncherAppManifest | undefined> {
   const content = await readFile(join(folder, RECORD_FILE), 'utf8').catch((error) => {
     if (!isSystemError(error, ENOENT_ERROR, 'ENOTDIR')) throw error

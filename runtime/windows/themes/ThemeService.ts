@@ -26,14 +26,13 @@ import { tryReadJson } from '../../files/tryReadJson.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 
 const MEDIA = /^(audio|video|image|font)\//
-/** Maximum size of a theme's description, in bytes. Compressed in an archive, a huge file can be small. */
+/** Maximum size of a theme's description, in bytes. A small archive can contain a huge file. */
 const MAX_DESCRIPTION_SIZE = 1024 * 1024
 
 const REMOVABLE_MEDIA = /^(audio|video|image)\//
 
 @ExposeServiceKey(ThemeServiceKey)
 export class ThemeService extends AbstractService implements ThemeServiceMethods {
-  /** Folder with the files of all themes, and with their media. */
   readonly #folder = this.getAppDataPath('themes')
 
   constructor(
@@ -72,7 +71,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     // The name has to be valid on every system, as themes are exchanged. "%" and "#" have a special meaning in URLs.
     const name = toFileName(basename(path), '_').replace(/[%#]/g, '_')
     await makeFolder(this.#folder)
-    // Different files may have the same name, such as songs that are named after their track number.
+    // Different files may have the same name, such as "01.mp3".
     const isKnown = await isSameFile(path, this.#getPath(name))
     const target = isKnown ? this.#getPath(name) : await this.#findFreePath(name)
     if (!isKnown) await copyFile(path, target)
@@ -144,7 +143,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     }
   }
 
-  /** Chooses file names for the media in an archive, as another theme may have a file with the same name. */
+  /** Chooses file names for the media in an archive, as other themes may use the same names. */
   async #findMediaNames(archive: ZipFile, entries: Entry[]): Promise<Map<Entry, string>> {
     const names = new Map<Entry, string>()
     for (const entry of entries) {
@@ -164,7 +163,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     return path
   }
 
-  /** Returns the path of a file. The name may come from a page or a downloaded theme, and must not contain a path traversal. */
+  /** The name may come from a page or a downloaded theme, so it may contain a path traversal. */
   #getPath(name: string) {
     if (!isPlainName(name)) throw new InternalError('ThemeNameError', `"${name}" is not the name of a file`)
     return join(this.#folder, name)
