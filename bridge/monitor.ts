@@ -29,7 +29,7 @@ window.gameMonitor = {
       launches.on(event as keyof LaunchServiceEvents, (...args: unknown[]) => isUpToDate && games.emit(event, ...args))
     }
     games.on(event, listener)
-    // Games start to write before this window exists. Their earlier output is requested once the page has added all its listeners.
+    // Games start to write before this window exists. Earlier output is requested once the page has added all its listeners.
     if (!hasAsked) queueMicrotask(() => void connection.invoke('follow-games'))
     hasAsked = true
   },

@@ -12,7 +12,6 @@ const { LOCAL_VARIABLE, RESOURCE_VARIABLE, EXCEPTION_PARAMETER } = TypeReference
 /** Limit for nested annotations. Compilers nest a few levels deep; a damaged file could cause a stack overflow. */
 const DEEPEST_NESTING = 200
 
-/** Reads annotations, and the targets of type annotations. */
 export class AnnotationReader extends ConstantPool {
   /**
    * Reads a list of values and returns the offset after it. Without a visitor, the values are skipped.
@@ -57,7 +56,6 @@ export class AnnotationReader extends ConstantPool {
     return content + 2
   }
 
-  /** Reads the annotations of a method's parameters. */
   protected readParameterAnnotations(methodVisitor: MethodVisitor, context: Context, offset: number, visible: boolean): void {
     const declared = Type.getArgumentTypes(context.desc).length
     const listed = this.readByte(offset++)

@@ -21,12 +21,12 @@ interface Member {
 }
 
 /**
- * Reads a compiled Java class and calls a visitor for each part. Parts for which the visitor returns nothing are skipped, so
- * looking for annotations in thousands of classes takes little more time than unpacking them.
+ * Reads a compiled Java class and calls a visitor for each part. Parts for which the visitor returns nothing are skipped, which
+ * makes it fast to look for annotations in thousands of classes.
  */
 export class ClassReader extends CodeReader {
   /**
-   * Reads the class once. If the class is damaged, this throws after the visitor has got all parts before the damage.
+   * Throws for a damaged class, after the visitor has got all parts before the damage.
    * @param attrs attributes that the caller can read and the reader does not know
    * @param flags sum of `SKIP_CODE` and the similar constants
    */

@@ -65,7 +65,6 @@ interface StackMap {
   isPending: boolean
 }
 
-/** Type annotations inside code. */
 interface CodeAnnotations {
   isVisible: boolean
   starts: number[]
@@ -73,9 +72,8 @@ interface CodeAnnotations {
   current: number
 }
 
-/** Reads the code of methods. */
 export class CodeReader extends FrameReader {
-  /** Reads the code. `offset` is that of the content of the "Code" attribute. */
+  /** `offset` is that of the content of the "Code" attribute. */
   protected readCode(methodVisitor: MethodVisitor, context: Context, offset: number): void {
     const maxStack = this.readUnsignedShort(offset)
     const maxLocals = this.readUnsignedShort(offset + 2)

@@ -168,10 +168,7 @@ export class ConstantPool {
     return this.buf[member - 1] === IMETH
   }
 
-  /**
-   * Decodes Java's modified UTF-8: characters beyond 16 bits are stored as two surrogates of three bytes each. Does not reject
-   * damaged texts.
-   */
+  /** Decodes Java's modified UTF-8, also if damaged. Characters beyond 16 bits are two surrogates of three bytes each. */
   protected readUTF(offset: number, length: number, buffer: Uint16Array): string {
     this.#check(offset, length)
     const { buf } = this

@@ -81,7 +81,6 @@ export const FULL_FRAME = 255
 
 // Flags for `ClassReader.accept`.
 
-/** Leaves out the code of methods. */
 export const SKIP_CODE = 1
 /** Leaves out the source file, line numbers and local variables. */
 export const SKIP_DEBUG = 2

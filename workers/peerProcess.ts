@@ -13,7 +13,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 const ready = createPromiseSignal<PeerHub>()
 const host = new ProcessLine<PeerHostCalls>(process, ready.promise)
 
-/** Reads one shared list at a time: they can be long, and several friends may send theirs at the same moment. */
+/** Reads one friend's list at a time, as lists can be long. */
 const oneByOne = pLimit(1)
 const readInThread: ReadFriendGame = async (bytes, remoteId) => {
   const thread = new Worker(join(import.meta.dirname, 'friendGameWorker.js'), { workerData: { bytes, remoteId }, transferList: [bytes.buffer] })

@@ -4,7 +4,6 @@ import type { StateClass } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
 import type { Connection } from '../connection.ts'
 
-/** A shared state, as the main process sends it. */
 export interface StateSnapshot {
   id: string
   /** Name of the state's class. */
@@ -13,7 +12,6 @@ export interface StateSnapshot {
 
 interface Mirror {
   readonly type: StateClass
-  /** The state with all mutations that have arrived. */
   readonly state: any
   readonly copies: Set<WeakRef<CopyListeners>>
   /** Whether the page no longer holds a copy, and the main process has been told so. */
@@ -40,8 +38,8 @@ interface Commit {
 }
 
 /**
- * Copies of shared states in this window. Mutations run in the main process, which then pushes them to all windows. They are
- * applied here and reported to the page. When the page no longer holds a state, the main process is told.
+ * Copies of shared states in this window. Mutations run in the main process, which pushes them to all windows. When the page no
+ * longer holds a copy, the main process is told.
  */
 export class StateMirrors {
   private readonly mirrors = new Map<string, Mirror>()
@@ -74,7 +72,7 @@ export class StateMirrors {
     })
   }
 
-  /** Returns a new copy, for the page, of a state that the main process has sent. */
+  /** Returns a new copy of the state for the page. */
   receive(snapshot: StateSnapshot): object {
     const { id } = snapshot
     const mirror = this.mirrors.get(id)

@@ -4,8 +4,7 @@ import type { ConnectionCandidate } from '#shared/state/PeerState'
 type Handlers = { [Type in LinkOrder['type']]: (order: Extract<LinkOrder, { type: Type }>) => unknown }
 
 /**
- * Connects players with the browser's WebRTC, as ordered by the process of `PeerHub`, which listens at this address. That process
- * makes all decisions. Here, messages are only passed on.
+ * Connects players with the browser's WebRTC. All decisions are made by the process of `PeerHub`, which listens at this address.
  */
 export function connectPlayers(address: string) {
   const socket = new WebSocket(address)

@@ -4,7 +4,6 @@ import type { Connection } from '../connection.ts'
 import { createListenable } from './createListenable.ts'
 import { StateMirrors, type StateSnapshot } from './StateMirrors.ts'
 
-/** Answer to a service call: either a result or an error. */
 interface ServiceReply {
   result?: unknown
   error?: { errorMessage?: string }
