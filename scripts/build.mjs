@@ -50,7 +50,7 @@ async function buildMain(outDir) {
       license,
       rolldownOptions: {
         checks: { pluginTimings: false },
-        // A module of Electron, which the package for asar archives imports only there.
+        // `@electron/asar` imports this module only within Electron.
         external: ['original-fs'],
         input: {
           start: join(root, 'runtime/app/start.ts'),

@@ -11,7 +11,7 @@ export const LOG_START = 4 * 1024 * 1024
 /** Masks access tokens in the first part of a log. As Latin-1, all other bytes stay the same in any encoding. */
 export const hideTokens = (start: Buffer) => Buffer.from(maskTokens(start.toString('latin1'), true), 'latin1')
 
-/** Reads a log for others, without access tokens. */
+/** Reads a log without access tokens, for sharing. */
 export async function* readLog(path: string): AsyncGenerator<Buffer> {
   let isStart = true
   for await (const bytes of createReadStream(path, { highWaterMark: LOG_START })) {

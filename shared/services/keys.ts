@@ -30,7 +30,7 @@ import type { UserServiceEvents, UserServiceMethods } from './UserService.ts'
 import type { VersionMetadataServiceMethods } from './VersionMetadataService.ts'
 import type { VersionServiceMethods } from './VersionService.ts'
 
-// Ids with which pages, windows and the main process call the services. They differ from the class's name in two cases.
+// Ids with which pages, windows and the main process call the services.
 
 export const AuthlibInjectorServiceKey: ServiceKey<AuthlibInjectorServiceMethods> = 'AuthlibInjectorService'
 export const BaseServiceKey: ServiceKey<BaseServiceMethods, BaseServiceEvents> = 'BaseService'

@@ -15,7 +15,7 @@ import { withHome } from './withHome.ts'
 const ROUNDS = 4
 const MB = 1024 * 1024
 const SIZE = 300 * MB
-/** Some large mods, many small ones, and thousands of settings. Sizes are in bytes. */
+/** Files of the shared game: large and small mods, and thousands of settings. Sizes are in bytes. */
 const FILES: [folder: string, count: number, size: number][] = [
   ['mods', 4, 40 * MB],
   ['mods', 50, 2.6 * MB],

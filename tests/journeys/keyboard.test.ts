@@ -87,7 +87,7 @@ journey('Tab leads past a list in one step, and the focus stays near what has go
   }
   await page.locator('nav [aria-label="Modded"]').click()
   await expect.poll(() => listRows(page)).toEqual(['Ants', 'Bees', 'Wasps'])
-  // Until then, the mod that was read first is selected.
+  // At first, the page selects the mod that was read first, which may be any of them.
   await page.locator('#left-pane [aria-label="Ants"]').click()
   await page.locator('#right-pane h2 ::-p-text(Ants)').wait()
 

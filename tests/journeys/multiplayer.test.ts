@@ -71,7 +71,7 @@ async function playTogether(alice: Launcher, alicesWindow: Page, bobsWindow: Pag
   }, 60_000)
   const joinWorld = async (name: string, ownPort: unknown) =>
     (await promisify(execFile)('java', ['-jar', jar, '--act', `join:${name} ${ownPort}`], { timeout: 30_000 })).stdout
-  // Both launchers run on the same machine, where the games can reach each other without them.
+  // The game ignores the world at its own port: on one machine, it could join there without the launchers.
   expect(await joinWorld('Castle', world)).toContain('Answer: Hello Castle')
 
   for (const page of [alicesWindow, bobsWindow]) await openTab(page, 'Settings')

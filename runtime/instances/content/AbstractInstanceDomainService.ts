@@ -47,7 +47,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
     await makeFolder(folder)
     const targets = new Map(files.map((file) => [file, resolveChild(folder, basename(file))]))
     const areThere = await Promise.all([...targets].map(([file, target]) => isSamePath(file, target) || isHardLinked(file, target)))
-    // All files are there already. Without a task, a server can also start while its instance is being copied.
+    // All files exist already, so no task is needed: a server can start even while its instance is being copied.
     if (!areThere.includes(false)) return files.map((file) => targets.get(file)!)
     const put = async (next: Next) => {
       const limit = pLimit(CONCURRENCY)

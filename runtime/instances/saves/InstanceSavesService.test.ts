@@ -236,7 +236,7 @@ test.runIf(canLinkFolders)('a server starts on no world that is being played, an
   await link()
   games.push({ startTime: Date.now() - 1000, options: { gameDirectory: instancePath } })
   await expect(link()).rejects.toMatchObject({ name: 'SaveInUseError' })
-  // The lock is from the server, as it is older than the server's end. A game may have been running all the time.
+  // A lock that is older than the server's end is the server's, even if a game has been running all the time.
   utimesSync(join(instancePath, 'saves/A/session.lock'), new Date(), new Date(Date.now() - 500))
   launch.emit('minecraft-exit', { side: 'server', gameDirectory: instancePath })
   await vi.waitFor(link)

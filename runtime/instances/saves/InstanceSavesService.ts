@@ -123,7 +123,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         parked.clear()
       }
 
-      // The worlds must also be shown if the system does not delete old temporary folders.
+      // The worlds must also be shown if old temporary folders cannot be deleted.
       await getSaves(instancePath).clean().catch(this.error)
       const watcher = watchFiles(instancePath, ['saves/*/level.dat'], onChange, this.error)
       this.launch.on('minecraft-exit', onExit)
@@ -329,7 +329,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const save = isAbsolute(saveName) ? resolve(saveName) : getSaves(instancePath).getPath(saveName)
     if (await missing(save)) throw new AnyError('InstanceLinkSaveNotFoundError', 'The save is not found.', {}, { saveName })
     const [world, current] = [getServerWorld(instancePath), await findServerWorld(instancePath)]
-    // The server keeps its world. Without a task, it can also start while its instance is being copied.
+    // The server already has this world, so no task is needed: it can start even while its instance is being copied.
     if (current && isSamePath(current, save)) return this.played.assertNotPlayed([save, world])
     await this.#takeAway([save, world], { reads: [save], changes: [world] }, () => replaceServerWorld(instancePath, save))
   }
