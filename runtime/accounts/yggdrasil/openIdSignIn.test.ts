@@ -35,7 +35,8 @@ test('a player signs in at a server with a code, though it wants to be asked les
   const signingIn = first.service.login({ username: 'alex', authority: server.authority, properties: { mode: 'device' } })
   await vi.waitFor(() => expect(first.openInBrowser).toHaveBeenCalled())
   const countQuestions = () => world.requests.filter(({ url }) => url.pathname === '/token').length
-  await expect.poll(countQuestions).toBeGreaterThan(2)
+  // "slow_down" makes each pause five seconds longer.
+  await expect.poll(countQuestions, { timeout: 30_000 }).toBeGreaterThan(2)
   const page = new URL(first.openInBrowser.mock.lastCall![0])
   await server.enterCode(page.searchParams.get('user_code')!)
   const user = await signingIn
