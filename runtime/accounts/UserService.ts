@@ -167,7 +167,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     if (!removed) return
     this.#renewals.drop(user.id)
     this.state.userProfileRemove(user.id)
-    // Otherwise, anybody who types the account's name later would be signed in without a password.
+    // Without this, anybody who types the name of the removed account would be signed in without a password.
     await Promise.all([this.tokens.put(removed, ''), this.#findSystem(removed)?.forget(removed)])
   }
 
@@ -235,7 +235,8 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
           this.warn(`${user.id} has to sign in again`, error)
           this.#edit(user.id, { invalidated: true })
         }
-        // Without its token, the game would start with an invalid one. So the account counts as expired until the keyring is back.
+        // Without the account's token, the game would start with an invalid one. So the account counts as expired until the keyring
+        // is back.
         if (error instanceof KeyringError) this.#edit(user.id, { expiredAt: 0 })
         throw error
       }

@@ -90,7 +90,7 @@ async function readStored<Data>(path: string, serializer: SafeJsonSerializer<Dat
   const data = serializer.deserialize(bytes)
   if (serializer.isDamaged(bytes)) {
     logger?.error(await setAside(path))
-    // Otherwise, the next start would copy the damaged file again.
+    // If the repaired content were not written now, the next start would copy the damaged file again.
     await replaceFile(path, serializer.serialize(data))
   }
   return data

@@ -27,7 +27,10 @@ const MAX_MESSAGES = 500
 const PING_COST = 0.1
 /** Streams that the other side may have open at a time. */
 const MAX_STREAMS = 256
-/** Streams that programs on this machine may have open. The rest is for files, and for closed streams that the other side still counts. */
+/**
+ * Streams that programs on this machine may have open. The others are for files, and for closed streams that the other side still
+ * counts.
+ */
 const MAX_OWN_STREAMS = MAX_STREAMS / 2
 /** Requests that may be refused between two pings. Some are normal: a friend can ask for a manifest just when sharing ends. */
 const MAX_REFUSALS = 100

@@ -16,7 +16,7 @@ for (const [network, prefix] of [
   localNetworks.addSubnet(network, prefix)
 }
 
-/** Whether a URL leads to the internet. With any other, the friend's launcher would send requests to machines in its own network. */
+/** Whether a URL leads to the internet. Any other would make the friend's launcher send requests into its own network. */
 function isOfInternet(address: string): boolean {
   const url = tryParseUrl(address)
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) return false

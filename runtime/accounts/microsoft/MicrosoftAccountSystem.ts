@@ -183,7 +183,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  /** Only writes to the log: users with a subscription can play without owning the game. */
+  /** Only logs whether the user owns the game: with a subscription, users can play without. */
   async #checkOwnership(token: string, signal: AbortSignal) {
     try {
       const { items } = await this.mojang.checkGameOwnership(token, withLimit(signal))

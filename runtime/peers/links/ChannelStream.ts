@@ -15,7 +15,7 @@ const CONFIRMATION_SIZE = 128 * 1024
 /** Unconfirmed bytes that each stream may always have. With less, it could wait for a confirmation that never comes. */
 const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
 
-/** Bytes that may wait for their readers in all streams of a connection. Launchers only reach this if dozens of streams are not read. */
+/** Bytes that may wait for their readers in all streams of a connection. Launchers reach this only with dozens of unread streams. */
 const MAX_KEPT = 32 * 1024 * 1024
 /** Memory that each waiting message needs in addition to its bytes. */
 const MESSAGE_COST = 256

@@ -27,7 +27,7 @@ const MIN_SIZE = 64
 const MESSAGE_COST = 256
 /** Maximum size of all kept messages, in bytes. Launchers never reach it, even while the connection is broken. */
 const MAX_KEPT = 16 * 1024 * 1024
-/** The library delivers up to a thousand messages per turn of the event loop. If there were fewer than this, none is waiting. */
+/** The library delivers up to a thousand messages per turn of the event loop. After fewer than this, none is waiting. */
 const FULL_TURN = 900
 /**
  * Maximum number of messages in a row while more are always waiting, each of which takes hundreds of bytes. A busy world needs 900

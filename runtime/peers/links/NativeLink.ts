@@ -28,17 +28,20 @@ export interface NativeLinkOptions {
 /** How long the system gets to free the port of a failed attempt, in ms. */
 const PAUSE_BETWEEN_TRIES = 200
 const LAST_WORD_TIME = 100
-/** Timeout for one attempt to restore the connection, in ms. Within an attempt, the library asks the other side ever less often. */
+/** Timeout for one attempt to restore the connection, in ms. In a longer one, the library would ask the other side ever less often. */
 const LONGEST_TRY = 5000
 const HAS_ENDED = /^(failed|closed)$/
 const IS_LOST = /^(disconnected|failed|closed)$/
-/** Matches session descriptions of the library. Browsers choose another port each time, so a connection to one cannot be restored. */
+/** Matches session descriptions of the library. A connection to a browser cannot be restored, as that chooses another port each time. */
 const IS_OF_LIBRARY = /^o=rtc /m
 /** How long the two sides try to restore a broken connection, in ms. */
 const PATIENCE = 5 * 60_000
 /** Maximum number of attempts on the side that made the offer. It has the answer, so the other side is there. */
 const MAX_TRIES = 4
-/** Attempts (five minutes) until the answering side shows that it is disconnected. It continues: the other player may still enter the answer. */
+/**
+ * Attempts, in about five minutes, until the answering side shows that it is disconnected. It goes on trying: the answer may still
+ * be entered.
+ */
 const HOPEFUL_TRIES = 8
 /**
  * Matches the ICE candidates in a session description. In a group, anybody can send these in another member's name. If one is

@@ -46,7 +46,7 @@ export interface PeerLinkEvents {
   gatheringState: [state: string]
   /** The two addresses between which the connection runs. */
   selected: [pair: { local: ConnectionCandidate; remote: ConnectionCandidate }]
-  /** A new channel: one that the other side has opened, or the first, which both sides share. The listener has to keep a reference to it. */
+  /** A channel that the other side has opened, or the first one, which both sides share. The listener has to keep a reference to it. */
   channel: [channel: PeerChannel]
   /** An error in this launcher while it handled a message. The connection cannot be trusted any more. */
   mistake: [error: Error]

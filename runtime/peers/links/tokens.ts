@@ -26,7 +26,7 @@ export function writeToken({ type, id, description }: PeerToken): string {
 /** The beginning of a token without a head. Names and times that chats put before it contain no word as long as this. */
 const OLD_START = /[\w-]{30}/
 
-/** Sender and time of a message. Some chats take a token only in several messages, so these can also be in its middle. */
+/** Sender and time of a message. Some chats split a token into several messages, so these can also be in its middle. */
 const SENDER = /^.{0,60}[^\w+/=\s\u200b\ufeff-] +(?=[\w+/=-]{20})/gm
 /** Sender and time on a line of their own. */
 const SENDER_LINE = /^(?!.*[\w+/=-]{20})(?=.*[^\w+/=\s\u200b\ufeff-]).{1,60}[\r\n]\s*(?=[\w+/=-]{20})/gm

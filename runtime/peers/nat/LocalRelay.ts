@@ -25,7 +25,7 @@ export class LocalRelay {
   private readonly password = randomBytes(16).toString('hex')
   private readonly key = createKey(NAME, NAME, this.password)
   private readonly place: RelayPlace
-  /** The other sides' addresses, by the channel numbers of the current attempt. The real relay gets no such numbers, as it would keep them. */
+  /** The other sides' addresses, by channel number. The real relay gets no such numbers, as it would keep those of earlier attempts. */
   private readonly channels = new Map<number, Buffer>()
   private readonly timer = setInterval(() => this.renew(), RENEWAL_INTERVAL).unref()
   private isClosed = false

@@ -51,7 +51,7 @@ export async function openResourceDatabase(app: LauncherApp, logger: Logger): Pr
   }
 }
 
-/** Also renames the files of the write-ahead log, which would damage a new database with the same name. */
+/** Renames the database with its write-ahead log, which would damage a new database of the same name. */
 async function setAside(path: string) {
   const damaged = `${path}.${Date.now()}.bk`
   for (const suffix of ['', '-wal', '-shm']) await rename(path + suffix, damaged + suffix).catch(handleOnlyNotFound)
