@@ -101,18 +101,18 @@ test('nothing of an export that broke off, another world or an old mod stays, bu
   const exportFiles = (...names: string[]) => exportTo(folder, names)
 
   const theirs = ['ops.json', 'config/a', 'mods/ranks/data.json']
-  writeFiles(game, { 'mods/b-1.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]', 'server/config/a': 'a', 'server/mods/ranks/data.json': '' })
+  writeFiles(game, { 'mods/b-1.f.jar': '', 'server/world/old.mca': '', 'server/ops.json': '[]', 'server/config/a': 'a', 'server/mods/ranks/data.json': '' })
   const library = getPath('libraries/org/a/a.jar')
   renameSync(library, `${library}.away`)
-  await expect(exportFiles('mods/a.jar', 'mods/b-1.jar')).rejects.toThrow('a.jar')
-  expect(listFiles(folder)).toContain('mods/b-1.jar')
+  await expect(exportFiles('mods/a.jar', 'mods/b-1.f.jar')).rejects.toThrow('a.jar')
+  expect(listFiles(folder)).toContain('mods/b-1.f.jar')
   renameSync(`${library}.away`, library)
-  renameSync(join(game, 'mods/b-1.jar'), join(game, 'mods/b-2.jar'))
+  renameSync(join(game, 'mods/b-1.f.jar'), join(game, 'mods/b-1.j.jar'))
   await exportFiles('mods/a.jar')
-  expect(listFiles(folder)).toContain('mods/b-1.jar')
-  const others = ['world/level.dat', 'mods/b-2.jar', ...theirs]
+  expect(listFiles(folder)).toContain('mods/b-1.f.jar')
+  const others = ['world/level.dat', 'mods/b-1.j.jar', ...theirs]
   await exportFiles('mods/a.jar', 'world/old.mca', ...others)
-  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar', 'ranks/data.json'])
+  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-1.j.jar', 'ranks/data.json'])
 
   writeFiles(folder, Object.fromEntries(theirs.map((name) => [name, 'theirs'])))
   rmSync(join(game, 'server/world'), { recursive: true })
@@ -120,7 +120,7 @@ test('nothing of an export that broke off, another world or an old mod stays, bu
   // The file has a new time, but the same content.
   utimesSync(join(game, 'server/config/a'), 1, 1)
   await exportFiles('world/new.mca', ...others)
-  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-2.jar', 'ranks/data.json'])
+  expect(listFiles(join(folder, 'mods'))).toEqual(['a.jar', 'b-1.j.jar', 'ranks/data.json'])
   expect(listFiles(join(folder, 'world'))).toEqual(['level.dat', 'new.mca'])
   expect(theirs.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(theirs.map(() => 'theirs'))
 })

@@ -3,7 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import { isOff } from '#shared/instances/switchedMods'
 import type { LaunchRequest } from '#shared/launch/LaunchRequest'
 import type { ResolvedServerVersion } from '#shared/versions/ResolvedVersion'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
@@ -172,14 +172,19 @@ async function readFileState(path: string, source: string): Promise<FileState | 
   return isMod || state.size > MAX_SETTINGS ? state : { ...state, digest: await checksum(source, 'sha1') }
 }
 
+/** The path of a mod without its version, which may contain letters, as in "create-0.5.1.f.jar". */
+const getProjectName = (path: string) => path.replace(/\d.*/, '')
+
 /** Returns the files of earlier exports that no longer exist in the instance. */
 async function findGone(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
   // A deleted mod may still be in the folder of the instance's own server, so only the instance's mods count.
   const isGone = async (path: string) => missing(getFileKind(path) === 'mod' ? resolveInside(instancePath, path) : await findSource(instancePath, path))
   // Without its new version, the server keeps an old mod: its world would otherwise lose the mod's blocks.
-  const notExported = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`).filter((path) => !current[path])
-  const identify = (path: string) => identifyMod({ path, hashes: {} })
-  const isAwaited = (path: string) => getFileKind(path) === 'mod' && notExported.some((other) => isSameMod(identify(other), identify(path)))
+  const present = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`).filter((path) => !isOff({ path }))
+  const isAwaited = (path: string) => {
+    const versions = present.filter((other) => getProjectName(other) === getProjectName(path))
+    return getFileKind(path) === 'mod' && versions.length > 0 && versions.every((version) => !current[version])
+  }
   // The record comes from the server's folder, so its paths may contain a path traversal.
   const others = Object.keys(earlier).filter((path) => !current[path] && !path.split(/[\\/]/).includes('..'))
   const gone: string[] = []
