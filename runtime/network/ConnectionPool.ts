@@ -4,52 +4,48 @@ import { getSilence, noteHeard } from './heardServers.ts'
 import { Client, errors, type Dispatcher } from './undici.ts'
 
 /**
- * A secure connection costs far more than a small file. Beyond the first few, new ones are only opened when requests wait
- * although this thread has time left: then it is the network that takes its time.
+ * A secure connection costs far more than a small file, so only the first few are opened at once. More follow if requests still
+ * wait after `GROWTH_INTERVAL` ms while this thread is busy for less than the share `BUSY`: then the network is the slow part.
  */
 const FIRST_CONNECTIONS = 6
 const GROWTH_INTERVAL = 50
 const BUSY = 0.7
 
-/** How often it is looked whether a server has fallen silent, in milliseconds. */
+/** How often silent servers are looked for, in ms. */
 const LOOK_INTERVAL = 1000
 
-/** A request option. */
 export interface SilenceOption {
   /**
-   * How long the server may be silent on all of its connections while it owes an answer, in milliseconds; half as long in the
-   * middle of one that can go on from there. On a slow line, one connection alone may well be silent. Connecting counts, the
-   * time in a queue does not.
+   * Timeout for silence of the server on all its connections while it owes an answer, in ms: a single one may be silent on a
+   * slow line. It includes connecting, but not the time in the queue. It is halved once an answer has begun that can be
+   * continued later.
    */
   silenceTimeout?: number
 }
 
-/** A request option: whether it goes out at once on a connection of its own, however it stands with the others. */
+/** `isProbe` sends the request at once, over a new connection. */
 export interface ProbeOption {
   isProbe?: boolean
 }
 
-/**
- * The connections to one origin, each with one request at a time. The HTTP client has such a pool too, but fixes its
- * limit when the pool is made, while this one follows the settings.
- */
+/** The connections to one origin, each with one request at a time. Unlike the HTTP client's own pool, the limit can change. */
 export class ConnectionPool {
   private readonly clients = new Set<Client>()
   private readonly free: Client[] = []
   private readonly queue: QueuedRequest[] = []
-  /** Clients whose open connection has answered a request. */
+  /** Clients whose connection has already answered a request. */
   private readonly reused = new WeakSet<Client>()
-  /** Clients that could not connect, or whose server took too long to answer. */
+  /** Clients that get no further request. */
   private readonly failed = new WeakSet<Client>()
-  /** Gives up each request that does not bear the silence of its server. */
+  /** Functions that abort the requests with a `silenceTimeout`. */
   private readonly watched = new Set<() => void>()
-  /** How many connections are worth their cost, as far as is known. */
+  /** Up to this number, connections are opened without a delay. */
   private worthwhile = FIRST_CONNECTIONS
   private growthTimer?: NodeJS.Timeout
   private onEmptyQueue?: () => void
 
   /**
-   * @param getLimit how many requests may run at once now
+   * @param getLimit returns the current limit of simultaneous requests
    * @param onDrain called whenever the last request has ended
    */
   constructor(
@@ -87,13 +83,13 @@ export class ConnectionPool {
     this.serveQueue()
   }
 
-  /** Ends the connections once all requests have been answered. */
+  /** Closes the connections once all requests have been answered. */
   async close(): Promise<void> {
     if (this.queue.length > 0) await new Promise<void>((resolve) => (this.onEmptyQueue = resolve))
     await Promise.all([...this.clients].map((client) => client.close()))
   }
 
-  /** Ends the connections and fails what is not answered yet. */
+  /** Closes the connections. Unanswered requests fail. */
   async destroy(): Promise<void> {
     const error = new errors.ClientDestroyedError()
     for (const { handler } of this.queue.splice(0)) handler.onResponseError?.(null!, error)
@@ -124,7 +120,7 @@ export class ConnectionPool {
     const client = new Client(this.origin, this.clientOptions)
     const forget = () => void this.reused.delete(client)
     client.on('connect', forget).on('disconnect', forget)
-    // After a certificate with another name, a client takes the request that failed for running, and serves no other.
+    // After a certificate for another name, undici counts the failed request as running for ever, and sends no other.
     client.on('connectionError', () => this.failed.add(client))
     this.clients.add(client)
     return client
@@ -135,29 +131,29 @@ export class ConnectionPool {
     const giveUp = () => {
       this.failed.add(client)
       void client.destroy(new errors.HeadersTimeoutError())
-      // Those that rest are as old, and no better.
+      // The idle connections are as old, and probably dead, too.
       for (const idle of this.free.splice(0)) this.drop(idle)
     }
     const begin = performance.now()
     const watch =
       options.silenceTimeout &&
       setInterval(() => {
-        // While the disk is busy, it is this side that takes nothing.
+        // A paused request waits for the disk, not for the server.
         const silence = exchange.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - begin)
         const limit = options.silenceTimeout! / (exchange.givesParts ? 2 : 1)
-        // The first new connection breaks the silence, and would hide that the others are dead, too.
+        // Abort all requests together: data on the first new connection would hide that the others are dead.
         if (silence > limit) for (const end of this.watched) end()
       }, LOOK_INTERVAL)
     if (watch) this.watched.add(giveUp)
     const exchange = new Exchange(handler, this.origin, (error) => {
       clearInterval(watch)
       this.watched.delete(giveUp)
-      // The server may close an unused connection at the very moment when the next request sets out on it.
+      // The server may have closed the idle connection just before this request arrived.
       const isLost = this.reused.delete(client) && !exchange.isAnswered && isRepeatable(options) && isClosedConnection(error)
       if (isLost) this.queue.unshift(request)
       else if (error) handler.onResponseError?.(exchange.controller, error)
       else this.reused.add(client)
-      // The client takes the next request only after it has returned from reporting this one.
+      // The client accepts the next request only after this callback has returned.
       queueMicrotask(() => this.release(client))
     })
     client.dispatch(options, exchange)
@@ -185,7 +181,7 @@ interface QueuedRequest {
   handler: Dispatcher.DispatchHandler
 }
 
-/** Passes an answer on, and tells when it has begun and ended. */
+/** Forwards the events of a request to its handler, and reports its end. */
 class Exchange implements Dispatcher.DispatchHandler {
   controller!: Dispatcher.DispatchController
   isAnswered = false

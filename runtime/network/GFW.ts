@@ -2,7 +2,7 @@ import type { InjectionKey } from '../core/registry/ObjectFactory.ts'
 
 export type NetworkRegion = 'cn' | 'global'
 
-/** Where the launcher's network ends: within mainland China, mirrors there are tried before the official servers. */
+/** The region of the network. In mainland China, mirrors are tried before the official servers. */
 export class GFW {
   env: NetworkRegion = 'global'
   /** False until the region is known. */
@@ -11,7 +11,7 @@ export class GFW {
 
   constructor(private readonly detect: () => Promise<NetworkRegion>) {}
 
-  /** Settles with the region, which is looked for when this is first asked. */
+  /** Resolves with the region. The first access starts the detection. */
   get signal(): Promise<NetworkRegion> {
     return (this.#signal ??= this.find())
   }

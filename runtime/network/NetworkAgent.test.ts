@@ -161,7 +161,7 @@ test('other requests take the same road, and their failures have names', async (
 })
 
 test('a few connections are opened at once, and the others when requests still wait', async () => {
-  // Nobody gets an answer before all have asked.
+  // Answer only when all requests have arrived.
   const waiting: ((answer: string) => void)[] = []
   const { origin } = await serve(
     () =>
@@ -182,7 +182,7 @@ test('connections that are taken away may finish for a moment, then their reques
   const agent = new NetworkAgent('launcher')
   agent.configure({ connectionLimit: 2, proxy: '' })
   const [short, ...endless] = ['/short', '/endless', '/waiting'].map((path) => get(agent, origin + path).catch((error) => error.code))
-  // On a busy machine, the moment would be over before the request has arrived.
+  // On a busy machine, the request could arrive after the time limit of `remove`.
   await vi.waitFor(() => expect(answer).toBeDefined())
   const removed = agent.pools.remove(origin)
   answer!('done')

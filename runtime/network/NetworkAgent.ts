@@ -6,15 +6,15 @@ import { Dispatcher, errors, redirect, retry } from './undici.ts'
 export const DEFAULT_CONNECTION_LIMIT = 64
 
 export interface NetworkSettings {
-  /** How many connections may be open to one origin. */
+  /** Limit for each origin. */
   connectionLimit: number
-  /** The address of an HTTP proxy; empty for none. */
+  /** URL of an HTTP proxy; empty for none. */
   proxy: string
-  /** Hosts that are reached without it. A "*" stands for any text. */
+  /** Hosts that are reached without the proxy. "*" stands for any text. */
   proxyExceptions?: string[]
 }
 
-/** Sends the requests of all downloads, through the proxy if there is one; follows redirects and tries again what may pass. */
+/** Sends the requests of all downloads. Uses the proxy, follows redirects and retries. */
 export class NetworkAgent extends Dispatcher {
   readonly pools: OriginPools
   connectionLimit = DEFAULT_CONNECTION_LIMIT
@@ -28,7 +28,7 @@ export class NetworkAgent extends Dispatcher {
     this.stages = this.pools.compose(redirect({ maxRedirections: 5 }), retry({ retry: createRetryDecision((origin) => this.pools.get(origin)) }))
   }
 
-  /** Takes effect at once for the limit, and with the next connection for the proxy. */
+  /** The limit changes at once, the proxy with the next connection. */
   configure({ connectionLimit, proxy, proxyExceptions }: NetworkSettings) {
     this.connectionLimit = connectionLimit
     this.connector.setProxy(proxy ? new URL(proxy) : undefined, proxyExceptions)
@@ -47,7 +47,7 @@ export class NetworkAgent extends Dispatcher {
 
 type Headers = Record<string, string | string[] | undefined>
 
-/** The HTTP client takes headers as a record, as pairs, or as a list of names and values in turn. */
+/** The HTTP client accepts headers as a record, as pairs, or as a list in which names and values alternate. */
 function toRecord(headers: Dispatcher.DispatchOptions['headers']): Headers {
   if (!headers) return {}
   if (!(Symbol.iterator in headers)) return { ...headers } as Headers

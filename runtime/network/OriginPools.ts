@@ -3,16 +3,16 @@ import type { PoolStatus } from '#shared/network/PoolStatus'
 import { ConnectionPool } from './ConnectionPool.ts'
 import { Dispatcher, type Client } from './undici.ts'
 
-/** How long an origin's pool stays after its last request. */
+/** An origin's pool is closed after so long without a request, in ms. */
 const IDLE_TIMEOUT = 60_000
-/** How long a pool that is taken away may take to finish its requests. */
+/** Time for a removed pool to finish its requests, in ms. */
 const CLOSE_TIMEOUT = 500
 
-/** Sends every request over the connections to its origin. */
+/** Keeps a pool of connections for each origin. */
 export class OriginPools extends Dispatcher {
   private readonly pools = new Map<string, ConnectionPool>()
 
-  /** @param getLimit how many requests may run at once to one origin, now */
+  /** @param getLimit returns the current limit of simultaneous requests to one origin */
   constructor(
     private readonly clientOptions: Client.Options,
     private readonly getLimit: () => number,

@@ -11,24 +11,24 @@ let secureContext: SecureContext | undefined
 
 const connectOptions = {
   timeout: CONNECT_TIMEOUT,
-  // A name with several addresses: each gets this long before the next is tried.
+  // If a host has several addresses, the next one is tried after 850 ms.
   autoSelectFamily: true,
   autoSelectFamilyAttemptTimeout: 850,
-  /** To read the list of trusted authorities holds up the launcher: once is enough, and not while it starts. */
+  /** Created once, and only when needed: reading the trusted certificate authorities blocks the process. */
   get secureContext() {
     return (secureContext ??= createSecureContext())
   },
 } as buildConnector.BuildOptions
 
-/** Opens connections, through an HTTP proxy while one is set. */
+/** Opens connections, directly or through an HTTP proxy. */
 export class ProxyConnector {
   private direct?: buildConnector.connector
   private proxy?: { client: Pool; headers: Record<string, string>; exceptions: RegExp[] }
 
-  /** Sets or takes away the proxy of the connections that are opened from now on. */
+  /** Applies to new connections. */
   setProxy(address?: URL, exceptions: string[] = []) {
     const client = address && new Pool(address.origin, { connect: connectOptions, headersTimeout: CONNECT_TIMEOUT })
-    // The old one first finishes what it has begun.
+    // Requests that are already running may finish.
     void this.proxy?.client.close()
     this.proxy = client && { client, headers: getProxyAuthorization(address), exceptions: exceptions.map(toHostPattern) }
   }
@@ -65,14 +65,14 @@ export class ProxyConnector {
       status = statusCode
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
-      // With these codes the HTTP client would take the tunnel for an open connection that broke, and connect for ever.
+      // With these codes, the HTTP client would reconnect for ever.
       if (code === 'UND_ERR_SOCKET' || code === 'ERR_TLS_CERT_ALTNAME_INVALID') {
         throw new errors.ProxyConnectionError(error as Error, 'The proxy broke the connection off')
       }
       throw error
     }
     const refusal = new errors.RequestAbortedError('Proxy response !== 200 when HTTP Tunneling')
-    // From 500 on, it is the server that the proxy does not reach.
+    // From status 500 on, the proxy works, but cannot reach the server.
     throw status < 500 ? Object.assign(refusal, { statusCode: PROXY_REFUSAL }) : refusal
   }
 }

@@ -1,7 +1,7 @@
 import { DefaultRangePolicy } from './download/DefaultRangePolicy.ts'
 import type { NetworkAgent } from './NetworkAgent.ts'
 
-/** Splits large files so that one of them takes a quarter of the connections at most. */
+/** A large file may use a quarter of the connections, but at least 4. */
 export class RangePolicy extends DefaultRangePolicy {
   constructor(private readonly agent: NetworkAgent) {
     super()

@@ -2,15 +2,15 @@ import { joinSignals } from '#shared/util/joinSignals'
 import { GAME_LIBRARIES, MODRINTH_API } from './services.ts'
 import { isAway } from './unreachable.ts'
 
-/** In milliseconds. */
+/** Timeout for an answer, in ms. */
 const PATIENCE = 10_000
-/** So many servers tell enough. */
+/** Limit for the servers that are asked for comparison. */
 const MANY = 8
 
 /**
- * Whether it is the servers that are gone and not the network: others answer, and right after that these still do not.
- * @param origins of the servers that could not be reached
- * @param known addresses at other servers that may be asked
+ * Whether the servers are down rather than the network: others answer, and right after that these still do not.
+ * @param origins the servers that could not be reached
+ * @param known URLs on other servers
  */
 export async function areServersGone(send: typeof fetch, origins: string[], known: string[], stop: AbortSignal): Promise<boolean> {
   const ask = async (origin: string) => {
@@ -22,7 +22,7 @@ export async function areServersGone(send: typeof fetch, origins: string[], know
       () => true,
       () => false,
     )
-  // A network that wants its guests to sign in answers in the place of everybody who has no certificate to show.
+  // A network's sign-in page can answer for any server over HTTP, but has no valid certificate for HTTPS.
   const secure = [GAME_LIBRARIES, MODRINTH_API, ...known].filter((url) => url.startsWith('https:') && URL.canParse(url))
   const others = [...new Set(secure.map((url) => new URL(url).origin))].filter((origin) => !origins.includes(origin))
   return (await doesAnyAnswer(others.slice(0, MANY))) && !(await doesAnyAnswer(origins)) && !stop.aborted

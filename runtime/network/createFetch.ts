@@ -5,12 +5,12 @@ import { getNormalizeException } from '../core/errors/getNormalizeException.ts'
 import { limitAnswer } from '../core/protocol/readWhole.ts'
 import { explainObstacle } from './unreachable.ts'
 
-/** Headers by which the browser of a page speaks of itself; other sites would take them for the launcher's. */
+/** Headers that describe the page's browser, not the launcher. */
 const PAGE_HEADERS = ['origin', 'sec-ch-ua', 'sec-ch-ua-mobile', 'sec-ch-ua-platform']
 
-/** The `fetch` for all that is no download: over the same connections and the same proxy, with failures that pages can name. */
+/** Creates the `fetch` for everything but downloads. It uses the same proxy, and its errors can be explained to the user. */
 export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof fetch {
-  // Wraps the request handlers of the built-in `fetch`, which are of an older kind.
+  // Adapts the older kind of request handlers that Node's built-in `fetch` uses.
   const compatible = dispatcher.compose((dispatch) => (options, handler) => dispatch(options, handler))
 
   return async (address, options) => {
@@ -24,7 +24,7 @@ export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof f
         throw explainObstacle(error) ?? (await getNormalizeException((error as Error).cause)) ?? error
       }
     }
-    // A body may be a stream, which can be sent only once.
+    // A body may be a stream, which cannot be sent twice.
     const hasBody = options?.body || (address instanceof Request && address.body)
     return hasBody ? send() : send().catch((error) => (isLostConnection(error) ? send() : Promise.reject(error)))
   }

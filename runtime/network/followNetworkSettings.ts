@@ -3,15 +3,14 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import { kSettings } from '../core/registry/keys.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from './NetworkAgent.ts'
 
-/** How long it counts what the proxy of the system is, in milliseconds: other programs switch it on and off. */
+/** How long the system's proxy is cached, in ms. Other programs switch it on and off. */
 const PROXY_LIFETIME = 30_000
-/** What is reached without a proxy, whatever the system says: to a proxy, these names mean another machine. */
+/** Never reached through a proxy, as these names would mean the proxy's own machine. */
 const OWN_MACHINE = ['localhost', '127.*', '[::1]']
 
 /**
- * Configures those who open connections, now and whenever the user changes something. While the launcher has no proxy of
- * its own, that of the system holds.
- * @returns looks whether the system has another proxy by now
+ * Configures the connections now and after each change of the settings. The system's proxy applies if the settings have none.
+ * @returns function that looks for a change of the system's proxy
  */
 export async function followNetworkSettings(app: LauncherApp, configure: (settings: NetworkSettings) => void): Promise<() => Promise<void>> {
   const settings = await app.registry.get(kSettings)
@@ -23,7 +22,7 @@ export async function followNetworkSettings(app: LauncherApp, configure: (settin
     const own = settings.httpProxyEnabled && settings.httpProxy
     const wanted = own || system.address
     if (!wanted || isHttpUrl(wanted)) proxy = { proxy: wanted, proxyExceptions: own ? OWN_MACHINE : [...OWN_MACHINE, ...system.exceptions] }
-    // A password stands before the "@".
+    // The part before the "@" may contain a password.
     else app.getLogger('Network').warn(`Fail to set url as it's not a valid url ${wanted.replace(/.*@/, '***@')}`)
     configure({ connectionLimit: settings.maxSockets > 0 ? settings.maxSockets : DEFAULT_CONNECTION_LIMIT, ...proxy })
   }
@@ -35,7 +34,7 @@ export async function followNetworkSettings(app: LauncherApp, configure: (settin
     if (hasChanged) follow()
   }
 
-  // First of all: whatever is wrong with a setting, the user can mend it.
+  // Subscribe first, so that the user can correct a setting with which `follow` fails.
   settings.subscribe('maxSocketsSet', follow).subscribe('httpProxySet', follow).subscribe('httpProxyEnabledSet', follow)
   follow()
   return () => {

@@ -1,20 +1,19 @@
-/** How long before a download a server may have been heard for there to have been a network, in milliseconds. */
+/** A server counts as known if it was heard at most so long before the download, in ms. */
 const MEMORY = 60_000
-/** So many servers tell whether there is a network. */
+/** So many servers are enough to tell whether there is a network. */
 const MANY = 4
 
-/** When each server was last heard on this thread, by origin. */
+/** Time of the last data from each server on this thread, by origin. */
 const heard = new Map<string, number>()
 
 export const noteHeard = (origin: string) => void heard.set(origin, performance.now())
 
-/** For how long nothing has come from a server, on any connection, in milliseconds. */
+/** Time since the last data from a server, on any connection, in ms. */
 export const getSilence = (origin: string) => performance.now() - (heard.get(origin) ?? -Infinity)
 
 /**
- * The origins of the servers that were heard last. The time in which the machine sleeps in the middle of a download makes
- * no difference.
- * @param since when the download has begun
+ * Origins of the servers that were heard last. Sleep of the computer during a download makes no difference.
+ * @param since start of the download
  */
 export const getKnownServers = (since = performance.now()) =>
   [...heard]
@@ -23,5 +22,5 @@ export const getKnownServers = (since = performance.now()) =>
     .slice(0, MANY)
     .map(([origin]) => origin)
 
-/** After this, no download waits for the network until a server answers again. */
+/** Afterwards, no download waits for the network until a server has answered again. */
 export const forgetServers = () => heard.clear()

@@ -4,17 +4,17 @@ import { isObstacle } from '#shared/network/obstacles'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import type { ProtocolContext } from '../core/protocol/LauncherProtocolHandler.ts'
 
-/** Headers that belong to one connection: the next one gets its own. */
+/** Headers of a single connection, which are not forwarded. */
 const CONNECTION_HEADERS = ['connection', 'content-length', 'host', 'keep-alive', 'te', 'trailer', 'transfer-encoding', 'upgrade']
 
-/** Pages learn nothing of a failed request. What the user can mend they get as an answer. */
+/** Pages get no details of a failed request. Problems that the user can solve are therefore sent as an answer. */
 function answerObstacle(error: unknown): Response {
   const status = isExceptionOf(NetworkException, error) && 'statusCode' in error.exception && error.exception.statusCode
   if (isObstacle(status)) return new Response(null, { status })
   throw error
 }
 
-/** Passes on to the network what pages ask of addresses that the launcher does not answer itself. */
+/** Forwards requests of pages to other servers, unless the launcher answers them itself. */
 export function pluginCommonProtocol(app: LauncherApp) {
   async function forward({ request, response }: ProtocolContext) {
     if (request.url.host === 'launcher' || response.status) return
@@ -30,9 +30,9 @@ export function pluginCommonProtocol(app: LauncherApp) {
       })
       .catch(answerObstacle)
     response.status = answer.status
-    // The body arrives unpacked, so that its packed form and length no longer hold.
+    // The body is already decompressed.
     response.headers = without(Object.fromEntries(answer.headers), [...CONNECTION_HEADERS, 'content-encoding'])
-    // It may break off, or be given up, before anybody reads it.
+    // The body may fail before it is read. Without a listener, this error would end the process.
     if (answer.body) response.body = Readable.fromWeb(answer.body as Parameters<typeof Readable.fromWeb>[0]).on('error', () => {})
   }
   app.protocol.registerHandler('http', forward, true)

@@ -6,7 +6,7 @@ import { Client } from './undici.ts'
 
 const TIMEOUT = 5000
 
-/** Finds out, once for each start, whether the network lies within mainland China. */
+/** Detects once per start whether the network lies in mainland China. */
 export async function pluginGFW(app: LauncherApp) {
   const network = new GFW(() => detectRegion(SITE_INSIDE_REGION, SITES_OUTSIDE_REGION))
   app.registry.register(kGFW, network)
@@ -15,7 +15,7 @@ export async function pluginGFW(app: LauncherApp) {
   app.getLogger('GFW').log(`Detected current ${region === 'cn' ? 'in' : 'NOT in'} Chinese Mainland.`)
 }
 
-/** The nearest site answers first and tells the region. One that cannot be reached tells nothing, which counts as outside. */
+/** The nearest site settles first and decides. If that is a failure, the region is "global". */
 export function detectRegion(inside: string, outside: string[]): Promise<NetworkRegion> {
   return Promise.race([canReach(inside).then((reached) => (reached ? 'cn' : 'global')), ...outside.map((site) => canReach(site).then(() => 'global' as const))])
 }

@@ -15,7 +15,7 @@ type Events = {
   'client:connected': DiagnosticsChannel.ClientConnectedMessage
 }
 
-/** Writes what the HTTP client does into a log file of its own. */
+/** Logs the events of the HTTP client to a separate file. */
 export function pluginHttpClientLogger(app: LauncherApp) {
   const { log, warn } = app.getLogger('undici', 'undici')
   const on = <Name extends keyof Events>(name: Name, listener: (event: Events[Name]) => void) =>
@@ -28,7 +28,7 @@ export function pluginHttpClientLogger(app: LauncherApp) {
   })
   on('request:trailers', ({ request, trailers }) => log(`request:trailers ${describe(request)} ${toText(trailers)}`))
   on('request:error', ({ request, error }) => {
-    // Each further letter of a search gives up a request, which is no trouble.
+    // Not a problem: a search aborts its last request with each new letter.
     if (error instanceof DOMException && error.name === 'AbortError') log(`request:abort ${describe(request)}`)
     else warn(`request:error ${describe(request)}: %O`, error)
   })
@@ -45,5 +45,5 @@ const describe = ({ method, origin, path }: DiagnosticsChannel.Request) => `${me
 const getTarget = ({ protocol, hostname, port, servername }: DiagnosticsChannel.ConnectParams, slashes = '') =>
   `${protocol}${slashes}${hostname}:${port} ${servername}`
 
-/** Names and values in turn. */
+/** Names and values alternate in the list. */
 const toText = (headers: Buffer[]) => maskHeaders(headers.map(String)).join(', ')

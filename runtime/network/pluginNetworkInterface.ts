@@ -11,10 +11,10 @@ import { kDownloadOptions, kNetworkInterface } from './keys.ts'
 import { NetworkAgent } from './NetworkAgent.ts'
 import { RangePolicy } from './RangePolicy.ts'
 
-/** How long the first request waits for the first page, in milliseconds. */
+/** Limit for the wait for the first page, in ms. */
 const PATIENCE = 1000
 
-/** Connects the launcher with the network, by the user's settings. */
+/** Provides `app.fetch` and the connections of downloads. */
 export async function pluginNetworkInterface(app: LauncherApp) {
   const agent = new NetworkAgent(app.userAgent)
   const threads = new DownloadThreads(startDownloadThreads(app, join(import.meta.dirname, 'workers/downloadWorker.js')))
@@ -31,7 +31,7 @@ export async function pluginNetworkInterface(app: LauncherApp) {
   const send = createFetch(agent.pools, app.userAgent)
   const isPageThere = Promise.race([whenFirstPageShown(app), sleep(PATIENCE, undefined, { ref: false })])
   app.fetch = async (...request) => {
-    // The first connection holds up the launcher for a moment, just when the first page asks it for what it shows.
+    // The first connection blocks the process for a moment, and would delay the first page.
     const [lookAtSystem] = await Promise.all([following, isPageThere])
     await lookAtSystem()
     return send(...request)

@@ -1,28 +1,27 @@
 import type { Dispatcher, RetryHandler } from 'undici'
 import type { ConnectionPool } from './ConnectionPool.ts'
 
-/** A request option: while its value is true, the request fails at its first failure. */
+/** A request with the value true is not retried. The value may change during the request. */
 export interface NoRetryOption {
   noRetry?: { value: boolean }
 }
 
 type FailedRequest = Error & { code?: string; statusCode?: number; headers?: Record<string, string | undefined> }
 
-/** How the HTTP client says that an answer's status is one of those that are worth another try. */
+/** Code of the HTTP client for a status that may be retried. */
 const RETRYABLE_STATUS = 'UND_ERR_REQ_RETRY'
 
-/** Decides whether a request that failed is sent again, and when. */
 export function createRetryDecision(findPool: (origin: string | URL) => ConnectionPool | undefined): RetryHandler.RetryCallback {
   return (error, { state: { counter }, opts }, callback) => {
     const { code, statusCode, headers } = error as FailedRequest
     const { origin, method, noRetry, retryOptions } = opts as Dispatcher.DispatchOptions & NoRetryOption & typeof opts
-    // The retry stage has filled all of them.
+    // The HTTP client has set defaults for all of them.
     const { maxRetries, minTimeout, maxTimeout, timeoutFactor, statusCodes, errorCodes, methods } = retryOptions as Required<RetryHandler.RetryOptions>
 
     const isWorthwhile = () => {
       if (noRetry?.value) return false
       if (code && code !== RETRYABLE_STATUS && !errorCodes.includes(code)) {
-        // A host that takes no new connection may still be alive: its open ones tell.
+        // A host that accepts no new connection may still be alive, as others that are open show.
         if (code !== 'UND_ERR_CONNECT_TIMEOUT' || !origin) return false
         if (findPool(origin)?.isUnused ?? true) return false
       }
@@ -38,7 +37,7 @@ export function createRetryDecision(findPool: (origin: string | URL) => Connecti
   }
 }
 
-/** The wait that the server asks for, in milliseconds: it names seconds or a date. */
+/** Returns the delay that the server asks for, in ms. The header contains seconds or a date. */
 function readRetryAfter(header = ''): number {
   const seconds = Number(header)
   return Number.isNaN(seconds) ? Date.parse(header) - Date.now() : seconds * 1000

@@ -1,8 +1,8 @@
 import methods from 'undici/lib/api/index.js'
 import Dispatcher from 'undici/lib/dispatcher/dispatcher.js'
 
-// What the launcher needs of undici. To load the whole package, with a second `fetch`, web sockets and mocks, would hold up
-// each start. The package itself gives its dispatchers their methods in the same way.
+// Loads only the needed parts of undici. The whole package, with a second `fetch`, web sockets and mocks, would delay each
+// start. It adds these methods to its dispatchers in the same way.
 Object.assign(Dispatcher.prototype, methods)
 
 export { Dispatcher }

@@ -1,4 +1,4 @@
-// The parts of undici that `undici.ts` picks. The package describes them only as a whole.
+// The package has no types for the separate parts that `undici.ts` loads.
 
 declare module 'undici/lib/api/index.js' {
   const methods: object

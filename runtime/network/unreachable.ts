@@ -3,25 +3,24 @@ import { NetworkExceptionCode } from '#shared/exceptions/NetworkExceptionCode'
 import { isObstacle, STRANGE_CERTIFICATE } from '#shared/network/obstacles'
 import { flattenErrors } from '../core/errors/joinErrors.ts'
 
-/** How the codes of all failures begin or end that are about a certificate. */
+/** Matches the codes of all errors that concern a certificate. */
 const CERTIFICATE = /CERT|_LEAF_SIGNATURE$/
 
 /**
- * Notes in a failure that no connection to a server came about. Its code would not tell: that depends on the system, on
- * whether there is a proxy, and on what has become of the server's name. What the user can mend gets the status of an
- * answer that would say the same.
+ * Marks an error as a failed connection. Its code is not enough: that depends on the system, the proxy and the server's name.
+ * Problems with a certificate also get an HTTP status, by which the user is told of them.
  */
 export function markUnreachable(error: Error, origin: string): void {
-  // A name with several addresses fails with a group of errors.
+  // For a host with several addresses, the error contains one for each.
   for (const failure of [error, ...flattenErrors([error])] as { code?: string; cert?: unknown }[]) {
     Object.assign(failure, { unreachable: origin })
     if (CERTIFICATE.test(failure.code ?? '')) Object.assign(failure, { statusCode: STRANGE_CERTIFICATE })
-    // A stranger's certificate leads back to itself, and so nothing of the error would get out of a worker thread.
+    // A self-signed certificate contains itself, so the error could not be sent from a worker thread.
     delete failure.cert
   }
 }
 
-/** The exception for a failure that the user can mend. What has led to it may lie deep within. */
+/** Returns an exception for a problem that the user can solve. It may be nested in the causes of the error. */
 export function explainObstacle(error: unknown): NetworkException | undefined {
   const { unreachable: url = '', statusCode, message, cause } = Object(error) as Error & { unreachable?: string; statusCode?: number }
   if (!isObstacle(statusCode)) return cause ? explainObstacle(cause) : undefined
@@ -29,12 +28,12 @@ export function explainObstacle(error: unknown): NetworkException | undefined {
   return new NetworkException(exception, message, { cause: error })
 }
 
-/** Many servers stand behind another one, which answers so when it does not reach them. That may last for ever. */
+/** Statuses of a proxy server that cannot reach the real one. That may last for ever. */
 const AWAY = [521, 522, 523, 530]
 
 export const isAway = (status: number | undefined) => AWAY.includes(status ?? 0)
 
-/** The origin of the server that could not be reached, if that is the failure. After a redirect it is another than was asked. */
+/** Returns the origin of the server that could not be reached. After a redirect, this is not the requested one. */
 export function getUnreachable(error: unknown): string | undefined {
   const { unreachable, statusCode, url = '' } = error as { unreachable?: string; statusCode?: number; url?: string }
   return unreachable ?? (isAway(statusCode) && URL.canParse(url) ? new URL(url).origin : undefined)

@@ -1,15 +1,15 @@
-/** A part of a file. `start` moves on with every byte written, so that the rest is always `end - start + 1`. */
+/** The missing part of a file or of a section of it. `start` advances with every byte received. */
 export interface Range {
   start: number
-  /** The last byte, itself included; -1 while the end is not known. */
+  /** Position of the last byte; -1 while unknown. */
   end: number
 }
 
-/** Decides into how many parts a file is split, so that they arrive side by side. */
+/** Decides into how many parts a file is split, which are downloaded at the same time. */
 export class DefaultRangePolicy {
   /**
-   * @param rangeThreshold files up to this size stay whole, and no part is smaller
-   * @param concurrency the number of parts aimed at
+   * @param rangeThreshold in bytes. Smaller files are not split, and no part is smaller
+   * @param concurrency the desired number of parts
    */
   constructor(
     readonly rangeThreshold = 2 * 1024 * 1024,

@@ -5,21 +5,21 @@ import { getWithRange, type HeaderMetadata, type Transfer } from './getWithRange
 import { isSilence } from './silentServers.ts'
 import { isLost } from './waitForNetwork.ts'
 
-/** How often a part is asked for in a row without getting on. */
+/** A part fails after so many attempts in a row without new data. */
 const TRIES = 3
-/** Between two tries, in milliseconds. */
+/** Delay between two attempts, in ms. */
 const PAUSE = 1000
 
-/** One attempt to download a whole file from one address, in several parts at once when the server allows it. */
+/** One attempt to download a file from one URL, in several parts at once if the server allows it. */
 export class DownloadJob {
-  /** The first part, which is open until the server has told the size of the file, and then the others. */
+  /** The first part has no end until the server has sent the size of the file. The others follow then. */
   private ranges: Range[] = []
   private contentLength = 0
   private acceptsRanges = false
 
   /**
-   * @param wasAway called when a connection has failed; waits for the network, and tells whether that was the reason
-   * @param onProgress called with the address after redirects; the total is 0 while it is not known
+   * @param wasAway called after a lost connection: waits for the network, and resolves with whether it was away
+   * @param onProgress called with the URL after redirects; the total is 0 while unknown
    */
   constructor(
     private url: URL,
@@ -29,25 +29,24 @@ export class DownloadJob {
     private readonly onProgress: (url: URL, chunkSize: number, progress: number, total: number) => void,
   ) {}
 
-  /** Fails with what went wrong in all of its requests. */
   async run(): Promise<void> {
     const [first, ...others] = await this.request(true)
     const failures = [first, ...others].filter((error) => error !== undefined)
     if (failures.length === 0) return
     if (first || this.transfer.abortSignal?.aborted) throw joinErrors(failures)
-    // The server gives the file, but no parts of it. Some filters on the way leave that promise in its answers.
+    // Some parts failed. Filters on the way may pass on the server's promise to send parts, but not the parts.
     await this.transfer.file.clear()
     const [failure] = await this.request(false)
     if (failure) throw failure
   }
 
-  /** Answers with what went wrong in each request: in the one that asks for the file, and in those for its other parts. */
+  /** Returns the error of each request: first that for the file, then those for its other parts. */
   private async request(inParts: boolean): Promise<(Error | undefined)[]> {
     const whole: Range = { start: 0, end: -1 }
     this.ranges = [whole]
     const others: Promise<Error | undefined>[] = []
     const first = await this.get(this.url, whole, ({ url, contentLength, acceptsRanges }) => {
-      // It goes on after a break.
+      // After a lost connection, the parts are known already.
       if (whole.end !== -1) return
       this.url = url
       this.contentLength = contentLength
@@ -62,7 +61,7 @@ export class DownloadJob {
     return [first, ...(await Promise.all(others))]
   }
 
-  /** Downloads a part. If the connection breaks, it goes on from there; a server that gives no parts has to begin again. */
+  /** Downloads a part. After a lost connection it continues there, or from the start if the server sends no parts. */
   private async get(url: URL, range: Range, onHeaderMetadata: (metadata: HeaderMetadata) => void): Promise<Error | undefined> {
     const transfer = { ...this.transfer }
     const { file, abortSignal, isHurried, isPatient } = transfer

@@ -6,14 +6,13 @@ import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts
 import { isAbortedError } from './DownloadTask.ts'
 import { takeTurns } from './takeTurns.ts'
 
-/** How many files may be open at once. */
 const FILES_AT_ONCE = 64
 
-/** Downloads many files as one task. It ends when all have succeeded or failed; a resumed one skips what is whole. */
+/** Downloads many files as one task. If a file fails, the others continue. When resumed, the task skips complete files. */
 export class DownloadMultipleTask extends AbortableTask<void> {
-  /** Called when a file is in its place, with its position in the list. */
+  /** Called when the file at this position in `options` is complete. */
   onFinished?(index: number): void
-  /** Whether the task can do without a file that could not be had, with its position in the list. */
+  /** Whether the task may succeed without the file at this position in `options`. */
   canLack?(index: number, error: unknown): boolean
   protected controller?: AbortController
 
@@ -23,15 +22,15 @@ export class DownloadMultipleTask extends AbortableTask<void> {
 
   protected override async process(): Promise<void> {
     const { signal } = (this.controller = new AbortController())
-    // Several names may stand for one file, as in the game's asset lists.
+    // Several entries may have the same destination, as in the game's asset lists.
     const places = new Map<string, number[]>()
     for (const [index, { destination }] of this.options.entries()) places.set(destination, [...(places.get(destination) ?? []), index])
     const files = [...places.values()]
 
     const progresses = this.options.map(() => 0)
-    // It arrives once, whatever its names.
+    // The file is downloaded once, so only its first entry counts.
     const totals = this.options.map(({ destination, expectedTotal = 0 }, index) => (places.get(destination)![0] === index ? expectedTotal : 0))
-    // One reason may have stopped many files.
+    // Several files may fail with the same error.
     const failures = new Set<unknown>()
     this.progress = 0
     this.total = totals.reduce((sum, total) => sum + total, 0) || this.total

@@ -3,7 +3,7 @@ import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 import { takeTurns } from './takeTurns.ts'
 
-/** Downloads one file. A resumed download begins again, unless the file is already whole. */
+/** Downloads one file. When resumed, it starts again, unless the file is complete. */
 export class DownloadTask extends AbortableTask<void> {
   private controller?: AbortController
 
@@ -42,5 +42,5 @@ export class DownloadTask extends AbortableTask<void> {
   }
 }
 
-/** Recognised by its code: an error that comes from a worker thread is no longer an instance of its class. */
+/** Checks the code, as errors from a worker thread lose their class. */
 export const isAbortedError = (error: unknown) => (error as NodeJS.ErrnoException | undefined)?.code === 'UND_ERR_ABORTED'

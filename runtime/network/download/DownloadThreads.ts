@@ -10,28 +10,28 @@ import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader, PlainF
 import type { DownloadThread } from './downloadThread.ts'
 import { ChecksumValidator, isValidator, type Checksum } from './validators.ts'
 
-/** Fewer files are there sooner than the threads have started. The libraries of a version are enough. */
+/** For fewer files, starting the threads takes longer than the download. */
 const MIN_FILES = 50
 
 /**
- * Downloads thousands of files on several threads. One thread alone cannot keep up with a fast network, and the windows
- * would have to wait if it were that of the main process.
+ * Downloads thousands of files on several threads. A single one is too slow for a fast network, and the main process has to
+ * stay free for the windows.
  */
 export class DownloadThreads implements ManyFilesDownloader {
-  /** What goes on, with the connections as last reported. */
+  /** Running downloads by id, with their connections as last reported. */
   private readonly runs = new Map<string, { thread: DownloadThread; pools: Record<string, PoolStatus> }>()
 
   private settings: NetworkSettings = { connectionLimit: DEFAULT_CONNECTION_LIMIT, proxy: '' }
 
   constructor(private readonly threads: DownloadThread[]) {}
 
-  /** Also changes the downloads that are running. */
+  /** Also applies to running downloads. */
   configure(settings: NetworkSettings) {
     this.settings = settings
     this.tellAll((thread) => thread.configure(this.getShare()))
   }
 
-  /** The connections of all threads, by origin. */
+  /** The connections of each running download, by origin. */
   getStatus(): Record<string, PoolStatus>[] {
     return [...this.runs.values()].map(({ pools }) => pools)
   }
@@ -49,7 +49,7 @@ export class DownloadThreads implements ManyFilesDownloader {
   }
 
   async downloadFiles(files: DownloadFileOptions[], abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {
-    // Only this thread knows whose disk is away.
+    // Only this thread knows whether the folder's disk is connected.
     if (files[0]) await makeFolder(dirname(files[0].destination))
     await Promise.all(
       this.threads.map((thread, position) => {
@@ -59,7 +59,7 @@ export class DownloadThreads implements ManyFilesDownloader {
     )
   }
 
-  /** @param share which of the files the thread downloads */
+  /** @param share positions of the files for this thread */
   private async downloadShare(
     thread: DownloadThread,
     files: DownloadFileOptions[],
@@ -97,26 +97,26 @@ export class DownloadThreads implements ManyFilesDownloader {
     }
   }
 
-  /** Each thread's part of the connections. */
+  /** Divides the limit of connections among the threads. */
   private getShare(): NetworkSettings {
     const { connectionLimit } = this.settings
     return { ...this.settings, connectionLimit: Math.max(1, Math.floor(connectionLimit / this.threads.length)) }
   }
 
-  /** Tells the threads that work; the others hear of it when they have something to do. */
+  /** Skips idle threads, which get the settings with their next download. */
   private tellAll(tell: (thread: DownloadThread) => Promise<void>) {
     for (const { thread } of this.runs.values()) tell(thread).catch(() => {})
   }
 }
 
-/** What can cross to another thread. The thread has its own of everything else. */
+/** Leaves out what cannot be sent to another thread. */
 function toPlainOptions({ validator, ...options }: DownloadFileOptions): PlainFileOptions {
   const { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate } = options
   const checksum = validator instanceof ChecksumValidator ? validator.checksum : (validator as Checksum | undefined)
   return { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate, validator: checksum }
 }
 
-/** Errors arrive as records, and a group of them as a list. */
+/** Errors arrive as records, and an `AggregateError` as a list of them. */
 function toError(record: SerializedError | SerializedError[]): Error {
   if (Array.isArray(record)) return new AggregateError(record.map(toError))
   return Object.assign(new Error(record.message), record)

@@ -4,7 +4,7 @@ import { downloadFiles } from './downloadFiles.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import { waitForNetwork } from './waitForNetwork.ts'
 
-/** Downloads files with all that the HTTP client can do, over connections of its own. */
+/** Downloads the files that `PlainDownloads` cannot, such as those behind a redirect. */
 export class FullDownloads {
   readonly agent: NetworkAgent
   private readonly rangePolicy: RangePolicy
@@ -14,7 +14,6 @@ export class FullDownloads {
     this.rangePolicy = new RangePolicy(this.agent)
   }
 
-  /** Waits for the network after a connection has failed, and tells whether that was the reason. */
   wasAway({ url }: PlainFileOptions, begin: number, abortSignal: AbortSignal, onWaiting: () => void): Promise<boolean> {
     return waitForNetwork({ url, dispatcher: this.agent, abortSignal, onWaiting }, begin)
   }

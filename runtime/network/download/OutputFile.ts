@@ -5,13 +5,16 @@ import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
 import { ChecksumValidator, type DownloadValidator } from './validators.ts'
 
-/** A smaller file that a crash cuts short is found by its size or digest; for larger ones that would cost too much. */
+/**
+ * Files above this size, in bytes, are flushed to the disk. Smaller ones are checked again after a crash, which would take too
+ * long here.
+ */
 const SYNC_THRESHOLD = 2 * 1024 * 1024
 
-/** In bytes. Some lists tell wrong sizes, but a file that never ends would fill the disk. */
+/** Limit for the bytes beyond twice the announced size. Some lists have wrong sizes, but an endless file would fill the disk. */
 const MAX_SURPLUS = 64 * 1024 * 1024
 
-/** The file that a download writes. Its parts may arrive in any order. */
+/** The file that a download writes, in any order. */
 export class OutputFile {
   private digest?: RunningDigest
   private size = 0
@@ -26,9 +29,9 @@ export class OutputFile {
   }
 
   /**
-   * @param validator what will decide about the file; if that is its digest, it is computed on the way
-   * @param announcedSize 0 when nobody has told it
-   * @param goesOn whether what a broken download has left is kept; only a digest can tell whether that was any good
+   * @param validator if it has a checksum, the digest is computed while the file is written
+   * @param announcedSize in bytes; 0 if unknown
+   * @param goesOn whether to continue an incomplete file. This needs a checksum, as its content may be wrong
    */
   static async create(path: string, validator?: DownloadValidator, announcedSize = 0, goesOn = false): Promise<OutputFile> {
     const maxSize = announcedSize ? 2 * announcedSize + MAX_SURPLUS : Infinity
@@ -39,16 +42,15 @@ export class OutputFile {
     return output
   }
 
-  /** Where the next bytes belong if they come in order. */
+  /** Position behind the last byte. */
   get end() {
     return this.size
   }
 
-  /** Writes chunks one after another from a position on. */
   async write(chunks: Buffer[], position: number): Promise<void> {
     const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
     if (position + length > this.maxSize) throw new InternalError('FileTooLargeError', `More comes for ${this.path} than was announced`)
-    // A disk that runs full takes a part, and refuses the rest only when it is asked again.
+    // When the disk becomes full, the system writes a part without an error. Only the next call fails.
     for (let written = 0; written < length;) {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]
       written += (await this.file.writev(rest, position + written)).bytesWritten
@@ -60,7 +62,6 @@ export class OutputFile {
     }
   }
 
-  /** Drops what has been written, to begin again. */
   async clear(): Promise<void> {
     if (this.size === 0) return
     await this.file.truncate(0)
@@ -68,12 +69,10 @@ export class OutputFile {
     this.startDigest()
   }
 
-  /** Has the system write a large file to the disk. */
   async sync(): Promise<void> {
     if (this.size > SYNC_THRESHOLD) await this.file.datasync()
   }
 
-  /** Fails when the file is not what it should be. */
   async validate(url: string): Promise<void> {
     if (this.digest) (this.validator as ChecksumValidator).compare(await this.digest.finish(this.file, this.size), this.path, url)
     else await this.validator?.validate(this.path, url)

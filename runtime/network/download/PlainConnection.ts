@@ -3,27 +3,27 @@ import { connect as openSecureSocket, createSecureContext } from 'node:tls'
 import { noteHeard } from '../heardServers.ts'
 import { getProxyAuthorization, toHostPattern } from '../proxyRules.ts'
 
-/** How long connecting and silence may take until the connection is given up. */
+/** Timeout for connecting and for silence, in ms. */
 const TIMEOUT = 10_000
-/** What arrives is written in pieces of about this size. Larger ones are no longer in the processor's cache by then. */
+/** In bytes. Larger pieces would no longer be in the processor's cache when they are written. */
 const PIECE_SIZE = 16 * 1024
 const MAX_HEAD_SIZE = 64 * 1024
 
-/** Otherwise each connection would read the list of trusted authorities again. */
+/** Shared, as reading the trusted certificate authorities takes long. */
 const secureContext = createSecureContext()
-/** By host. With one, the next connection costs both sides far less. */
+/** TLS sessions by host. They make the next connection far cheaper. */
 const sessions = new Map<string, Buffer>()
 
 export interface PlainConnectionOptions {
   userAgent: string
-  /** The address of a proxy; empty for none. */
+  /** URL; empty for none. */
   proxy: string
   proxyExceptions?: string[]
 }
 
 /**
- * A connection that asks for whole files, one after another, and takes only the plainest of answers. For thousands of small
- * files a full HTTP client takes longer than the network. Whatever is out of the ordinary is an error.
+ * A connection that requests whole files, one after another. For thousands of small files, a full HTTP client takes longer than
+ * the network. Any unusual answer is an error.
  */
 export class PlainConnection {
   private chunks: Buffer[] = []
@@ -62,7 +62,7 @@ export class PlainConnection {
       ? await openTunnel(new URL(options.proxy), `${hostname}:${target.port}`)
       : await opened(openSocket({ ...target, autoSelectFamilyAttemptTimeout: 850 }))
     if (isSecure) {
-      // From now on the secure socket counts the time.
+      // From now on, the timeout of the secure socket applies.
       socket.setTimeout(0)
       const servername = isIP(target.host) ? '' : hostname
       const secured = openSecureSocket({ socket, servername, secureContext, session: sessions.get(host) })
@@ -72,19 +72,18 @@ export class PlainConnection {
     return new PlainConnection(socket, `host: ${host}\r\nuser-agent: ${options.userAgent}\r\n\r\n`, origin)
   }
 
-  /** Whether it can be asked for another file. Servers end connections after some hundred answers. */
+  /** Whether another file can be requested. Servers close connections after some hundred answers. */
   get isOpen() {
     return !this.failure && !this.isLastAnswer
   }
 
-  /** Whether it has broken. */
   get hasFailed() {
     return !!this.failure
   }
 
   /**
-   * Asks for a file, and gives it in pieces. Whoever does not take all of them has to close the connection.
-   * @param start how much of it is there already. Servers that give no parts send that again
+   * Yields a file in pieces. A caller that stops early has to close the connection.
+   * @param start number of bytes to skip. Servers that send no parts ignore it
    */
   async *get({ pathname, search }: URL, start = 0): AsyncGenerator<{ position: number; chunks: Buffer[] }> {
     this.socket.write(`GET ${pathname}${search} HTTP/1.1\r\n${start ? `range: bytes=${start}-\r\n` : ''}${this.headers}`)
@@ -112,7 +111,7 @@ export class PlainConnection {
     } while (missing > 0)
   }
 
-  /** From now on, it is not given up for silence. */
+  /** Disables the timeout. */
   bearSilence() {
     this.socket.setTimeout(0)
   }
@@ -121,7 +120,7 @@ export class PlainConnection {
     this.socket.destroy()
   }
 
-  /** Waits for so many bytes, and takes all that are there by then. */
+  /** Waits for this many bytes, and returns all that have arrived. */
   private read(size: number): Promise<Buffer[]> {
     return new Promise((resolve, reject) => {
       this.reader = { size, resolve, reject }
@@ -148,7 +147,7 @@ export class PlainConnection {
 
 const getSize = (chunks: Buffer[]) => chunks.reduce((sum, { length }) => sum + length, 0)
 
-/** How long the body is. Answers that are divided, packed or no success are for others to read. */
+/** Returns the length of the body in bytes. Throws if the answer is chunked, compressed or no success. */
 function getBodySize(head: string, isPart: boolean): number {
   const size = /\r\ncontent-length: *(\d+)/i.exec(head)?.[1]
   if (!(isPart || head.startsWith('HTTP/1.1 200 ')) || !size || /\r\n(transfer|content)-encoding:/i.test(head)) {
@@ -157,13 +156,13 @@ function getBodySize(head: string, isPart: boolean): number {
   return Number(size)
 }
 
-/** Waits until the socket is open, and gives it up when it is silent for long. */
+/** Waits for the connection. The timeout also applies afterwards. */
 function opened(socket: Socket, event = 'connect'): Promise<Socket> {
   socket.setTimeout(TIMEOUT, () => socket.destroy(new Error('The server is silent')))
   return heard(socket, event).then(() => socket)
 }
 
-/** Waits for an event of a socket. A proxy that has lost its own way closes without a word, and that is no error to Node. */
+/** Waits for an event. A proxy without a network just closes the connection, which is no error to Node. */
 function heard(socket: Socket, event: string): Promise<Buffer | undefined> {
   return new Promise((resolve, reject) => {
     socket

@@ -7,25 +7,26 @@ import { PlainConnection, type PlainConnectionOptions } from './PlainConnection.
 import { resolveValidator } from './validators.ts'
 
 /**
- * A secure connection costs far more than a small file. More are opened while each takes longer than this for one although
- * this thread has time left: then it is the network that takes its time.
+ * A secure connection costs far more than a small file, so there are few at first. Their number doubles while they finish less
+ * than one file each per `GROWTH_INTERVAL` ms, and this thread is busy for less than the share `BUSY`: then the network is the
+ * slow part.
  */
 const FIRST_CONNECTIONS = 8
 const GROWTH_INTERVAL = 50
 const BUSY = 0.7
 
-/** After so many failures in a row at an origin, nothing more is asked of it here. */
+/** After so many failures in a row, the other files of the origin are left to `FullDownloads`. */
 const MAX_FAILURES = 3
 
 interface PlainDownloadSettings extends PlainConnectionOptions {
   connectionLimit: number
 }
 
-/** Downloads files that only have to be asked for, which are nearly all, with as little code as that takes. */
+/** Downloads files by plain requests, with as little code as possible. Nearly all files need no more. */
 export class PlainDownloads {
   private readonly queue: number[]
   private readonly left: number[] = []
-  /** How many bytes there are of each file that was asked for. */
+  /** Number of bytes on the disk, by the position of the file in the list. */
   private readonly arrived = new Map<number, number>()
   private readonly open = new Map<PlainConnection, string>()
   private readonly failures = new Map<string, number>()
@@ -35,13 +36,13 @@ export class PlainDownloads {
     private readonly getSettings: () => PlainDownloadSettings,
     private readonly signal: AbortSignal,
     private readonly listener: DownloadListener,
-    /** Called when a connection has failed; waits for the network, and tells whether that was the reason. */
+    /** Called after a lost connection: waits for the network, and resolves with whether it was away. */
     private readonly wasAway: (file: PlainFileOptions) => Promise<boolean>,
   ) {
     this.queue = [...files.keys()].reverse()
   }
 
-  /** @returns the files that take more than that, by their places in the list */
+  /** @returns positions of the files that are left to `FullDownloads` */
   async run(): Promise<number[]> {
     const closeAll = () => this.open.forEach((_origin, connection) => connection.close())
     this.signal.addEventListener('abort', closeAll)
@@ -58,14 +59,14 @@ export class PlainDownloads {
       last = this.queue.length
       before = performance.eventLoopUtilization()
     }, GROWTH_INTERVAL)
-    // Also those who come meanwhile.
+    // Unlike `Promise.all`, the loop includes workers that are added meanwhile.
     for (const worker of workers) await worker
     clearInterval(timer)
     this.signal.removeEventListener('abort', closeAll)
     return this.left
   }
 
-  /** The connections, by origin. */
+  /** By origin. */
   getStatus(): Record<string, PoolStatus> {
     const status: Record<string, PoolStatus> = {}
     for (const origin of this.open.values()) {
@@ -100,7 +101,7 @@ export class PlainDownloads {
           if (!connection?.isOpen || this.open.get(connection) !== origin) leave()
           connection ??= await PlainConnection.open(url, this.getSettings())
           this.open.set(connection, origin)
-          // Whoever opened a connection meanwhile has not heard of it.
+          // `closeAll` could not close this connection while it was being opened.
           this.signal.throwIfAborted()
           await this.download(index, url, connection)
         }
@@ -109,7 +110,7 @@ export class PlainDownloads {
       } catch {
         const isLost = !connection || connection.hasFailed
         leave()
-        // A file gets another try without any progress, too: servers close connections that had nothing to do for a while.
+        // The first failure always counts as progress, since `before` is -1: servers close idle connections.
         if (isLost && ((await this.wasAway(this.files[index]!)) || this.arrived.get(index)! > before)) {
           this.queue.push(index)
         } else {

@@ -3,7 +3,7 @@ import { files, type OpenFile } from './fileAccess.ts'
 
 const READ_SIZE = 1024 * 1024
 
-/** The digest of a file, computed while the file is written as far as that happens in order. */
+/** Digest of a file, computed while the file is written, as far as that happens in order. */
 export class RunningDigest {
   private readonly hash
   private position = 0
@@ -12,17 +12,17 @@ export class RunningDigest {
     this.hash = createHash(algorithm)
   }
 
-  /** Takes note of written bytes. Those that come out of order are read again in the end. */
+  /** Skips bytes that come out of order. `finish` reads them from the file. */
   follow(chunk: Uint8Array, position: number) {
     if (position !== this.position) return
     this.hash.update(chunk)
     this.position += chunk.length
   }
 
-  /** The digest of the whole file of this size, as lower-case hexadecimal digits. */
+  /** Returns lower-case hexadecimal digits. */
   async finish(file: OpenFile, size: number): Promise<string> {
     const length = Math.min(size - this.position, READ_SIZE)
-    // While one piece is computed, the next is read into the other buffer.
+    // Two buffers, so that the next piece is read while one is hashed.
     const buffers = [Buffer.allocUnsafe(length), Buffer.allocUnsafe(length)]
     const read = async (position: number) => {
       const buffer = buffers.reverse()[0]!

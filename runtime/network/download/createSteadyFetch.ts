@@ -1,7 +1,7 @@
 import type { Dispatcher } from '../undici.ts'
 import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
-/** A `fetch` for what is asked between the downloads of an installation: it waits for the network as they do. */
+/** A `fetch` for the requests between the downloads of an installation. Like them, it waits for the network. */
 export function createSteadyFetch(send: typeof fetch, dispatcher: Dispatcher): typeof fetch {
   return async (address, options) => {
     const begin = performance.now()

@@ -16,12 +16,12 @@ import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
 const defaultRangePolicy = new DefaultRangePolicy()
 
-/** What was going on when a download failed. */
+/** The step in which a download failed. */
 type Phase = 'open' | 'get' | 'datasync' | 'validate' | 'rename'
 
 /**
- * Downloads a file from the first address that gives a good one. A file that is already there and good stays as it is.
- * The new file is written beside the old one, and takes its place once it is whole and checked.
+ * Downloads a file from the first URL that has a good one, unless the file is already there. An old file is only replaced by a
+ * complete and checked one.
  */
 export function download(options: DownloadFileOptions): Promise<void> {
   return new FileDownload(options).run()
@@ -37,7 +37,7 @@ class FileDownload {
     this.urls = [options.url].flat()
     this.pendingFile = options.pendingFile ?? `${options.destination}.pending`
     this.validator = resolveValidator(options.validator)
-    // Every request listens to it, and many downloads may share it.
+    // Every request adds a listener, so Node's warning about leaks would be false.
     if (options.abortSignal) setMaxListeners(0, options.abortSignal)
   }
 
@@ -49,7 +49,7 @@ class FileDownload {
     try {
       await this.downloadFromAny(file)
     } catch (error) {
-      // The next attempt begins again: what there is so far is of no use.
+      // The next attempt starts from the beginning.
       await unlink(this.pendingFile).catch(() => {})
       throw error
     } finally {
@@ -64,7 +64,7 @@ class FileDownload {
       if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
       return true
     }
-    // The program may have been ended between the last byte and the move.
+    // The launcher may have ended after the last byte, before the file was moved.
     if (!(await this.isGood(this.pendingFile))) return false
     await this.moveIntoPlace()
     return true
@@ -76,7 +76,7 @@ class FileDownload {
       try {
         await files.rename(this.pendingFile, destination)
       } catch (error) {
-        // Another download of the same file may have been faster.
+        // Another download of the same file may have finished first.
         if (!(await this.isGood(destination))) throw error
       }
     })
@@ -105,7 +105,7 @@ class FileDownload {
       } catch (error) {
         if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
         noteOutcome(url, error)
-        // A server that is only slow, or has broken off once, gets more time and tries when all others have failed.
+        // A server that is slow or broke off is asked again after all others, with more time and attempts.
         if (!isLost(error) || !isHurried) failures.push(error)
         else if (!urls.includes(url)) urls.push(url)
       }
@@ -121,11 +121,11 @@ class FileDownload {
     const wasAway = () => waitForNetwork(this.options, this.begin)
     await file.clear()
     await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, wasAway, report).run(), url)
-    // The disk and the processor can work side by side.
+    // Flushing needs the disk, and checking the processor.
     await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
   }
 
-  /** Runs a step. Its failure is told what it concerns, and keeps what it knows itself. */
+  /** Runs a step. Adds to its error which step and file failed, but keeps the error's own properties. */
   private async during<Result>(phase: Phase, step: () => Result | Promise<Result>, url?: string): Promise<Result> {
     try {
       return await step()

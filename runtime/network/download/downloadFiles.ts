@@ -3,8 +3,8 @@ import { download } from './download.ts'
 import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
 
 /**
- * Downloads many files, and ends when each has succeeded or failed.
- * @param getLimit how many may be open at once, now
+ * Resolves when each file has succeeded or failed.
+ * @param getLimit returns how many files may be open at once, and may change
  */
 export async function downloadFiles(files: DownloadFileOptions[], getLimit: () => number, abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {
   const end = createPromiseSignal()

@@ -11,7 +11,7 @@ import { createDownloadThread } from './downloadThread.ts'
 
 const content = (name: string) => `${name} `.repeat(100_000)
 
-/** Ways in which servers answer, by the beginning of a file's name. */
+/** How the test's server answers, by the first word of the file's name. */
 const manners: Record<string, (response: ServerResponse, body: string, isFirst: boolean) => void> = {
   plain: (response, body) => response.writeHead(200, { 'content-length': body.length }).end(body),
   closing: (response, body) => response.writeHead(200, { 'content-length': body.length, connection: 'close' }).end(body),
@@ -95,7 +95,7 @@ test('files arrive although the proxy closes connections without a word when its
   expect(files.map(({ destination }) => readFileSync(destination, 'utf8'))).toEqual(files.map(() => 'whole'))
 })
 
-/** The files that a server has, as they are asked for. */
+/** Download options for all files of a server. */
 const listFiles = (contents: Record<string, Buffer>, url: string, folder: string) =>
   Object.entries(contents).map(([name, content]) => ({
     url: url + name,
@@ -122,7 +122,7 @@ test('large files go on from where they were, each time the network breaks and a
   expect(files.some(({ destination }) => existsSync(destination))).toBe(false)
   await download()
   expect(Object.keys(contents).map((name) => readFileSync(join(folder, name)).equals(contents[name]!))).not.toContain(false)
-  // What was on the way is lost.
+  // Only data on its way is lost with a connection.
   expect(received).toBeLessThan(25_000_000)
   expect(server.asked).toHaveLength(4)
 })
@@ -143,6 +143,6 @@ test.each(['breaks', 'changes'])('many files arrive, and none is fetched again t
     else server.abandon()
   }
   expect([finished, hasWaited]).toEqual([80, event === 'breaks'])
-  // Only what the connections were busy with.
+  // Only the files in progress are requested again.
   expect(server.asked.length).toBeLessThanOrEqual(80 + 4)
 })

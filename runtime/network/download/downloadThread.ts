@@ -9,41 +9,41 @@ import { PlainDownloads } from './PlainDownloads.ts'
 
 const REPORT_INTERVAL = 100
 
-/** Downloads files on a thread of its own, with its own connections. */
+/** A worker thread that downloads files over its own connections. */
 export interface DownloadThread {
   /**
-   * Reports from time to time, until every file has succeeded or failed.
-   * @param known the origins of servers that have just answered another thread
+   * Yields reports until every file has succeeded or failed.
+   * @param known origins of servers that have just answered another thread
    */
   download(run: string, list: PlainFileOptions[], settings: NetworkSettings, known?: string[]): AsyncGenerator<DownloadReport, void>
-  /** Stops the files of a run; its last report tells when they have stopped. */
+  /** Stops the files of a run. The last report follows when they have stopped. */
   abort(run: string): Promise<void>
   configure(settings: NetworkSettings): Promise<void>
   /** Closes the connections to an origin. */
   removePool(origin: string): Promise<void>
 }
 
-/** What has happened since the last report. Files are named by their place in the list. */
+/** What has happened since the last report. Files are given by their position in the list. */
 interface DownloadReport {
   progress: Map<number, [progress: number, total: number]>
   finished: number[]
-  /** Whether the network is waited for. */
+  /** Whether downloads wait for the network. */
   isWaiting: boolean
   failed: [index: number, error: SerializedError | SerializedError[]][]
   chunkSize: number
-  /** Where the last bytes came from. */
+  /** Source of the last bytes. */
   url?: string
-  /** The state of the connections, by origin. */
+  /** By origin. */
   pools: Record<string, PoolStatus>
 }
 
-/** The side of the worker thread. */
+/** Runs inside the worker thread. */
 export function createDownloadThread(userAgent: string) {
   let settings: NetworkSettings = { connectionLimit: 1, proxy: '' }
   const runs = new Map<string, { controller: AbortController; plain: PlainDownloads }>()
   let full: FullDownloads | undefined
 
-  /** Its code is far more than that for plain downloads, and is rarely needed. */
+  /** Loaded on demand: this is far more code than plain downloads need, and is rarely used. */
   async function loadFullDownloads(): Promise<FullDownloads> {
     const module = await import('./FullDownloads.ts')
     full ??= new module.FullDownloads(userAgent)

@@ -7,7 +7,7 @@ import { rename, renameSync } from '../../files/rename.js'
 
 type Awaitable<Value> = Value | Promise<Value>
 
-/** As much of an open file as downloads need. */
+/** The methods of an open file that downloads need. */
 export interface OpenFile {
   read(buffer: Uint8Array, offset: number, length: number, position: number): Awaitable<{ bytesRead: number }>
   writev(buffers: Uint8Array[], position: number): Awaitable<{ bytesWritten: number }>
@@ -18,7 +18,7 @@ export interface OpenFile {
 }
 
 interface FileAccess {
-  /** In bytes; no value when there is no such file. */
+  /** In bytes; `undefined` if there is no such file. */
   getSize(path: string): Awaitable<number | undefined>
   open(path: string, flags: string): Awaitable<OpenFile>
   makeFolder(path: string): Awaitable<void>
@@ -34,12 +34,12 @@ const blocking: FileAccess = {
       writev: (...what) => ({ bytesWritten: fs.writevSync(file, ...what) }),
       stat: () => fs.fstatSync(file),
       truncate: (length) => fs.ftruncateSync(file, length),
-      // A busy disk may take its time, and other files need not wait for that.
+      // Does not block: other downloads can continue while the disk is busy.
       datasync: () => promisify(fs.fdatasync)(file),
       close: () => fs.closeSync(file),
     }
   },
-  // Behind large files that are just written to the disk, hundreds of folders would take a second.
+  // Blocks, as an asynchronous call would wait until large files are flushed to the disk.
   makeFolder(path) {
     try {
       fs.mkdirSync(path)
@@ -62,7 +62,7 @@ const patient: FileAccess = {
 }
 
 /**
- * The files that downloads read and write. In the main process nothing may block; in a worker thread nobody else waits,
- * and calls that block cost far less.
+ * File access for downloads. The main process must not block. In a worker thread, blocking calls are far cheaper, and delay
+ * nothing else.
  */
 export const files: FileAccess = isMainThread ? patient : blocking

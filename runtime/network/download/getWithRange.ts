@@ -5,43 +5,41 @@ import { errors, type Dispatcher } from '../undici.ts'
 import type { Range } from './DefaultRangePolicy.ts'
 import type { OutputFile } from './OutputFile.ts'
 
-/** What the requests of one download share. */
+/** Settings for the requests of one download. */
 export interface Transfer {
   file: OutputFile
   headers?: Record<string, string>
   dispatcher: Dispatcher
   abortSignal?: AbortSignal
-  /** Whether silence is no reason to give up. */
+  /** Whether there are no timeouts. */
   isPatient?: boolean
-  /** Whether another server may have the file. */
+  /** Whether to give up early, as another server may have the file. */
   isHurried?: boolean
-  /** Whether the server may take as long as the HTTP client allows, as some have to make first what they send. */
+  /** Whether only the HTTP client's long timeouts apply, for servers that create a file when it is requested. */
   bearsSilence?: boolean
 }
 
-/** What the head of an answer tells. */
 export interface HeaderMetadata {
-  /** The address after redirects. */
+  /** After redirects. */
   url: URL
-  /** 0 when the server does not tell. */
+  /** In bytes; 0 if unknown. */
   contentLength: number
-  /** Whether the server gives parts of the file. */
   acceptsRanges: boolean
 }
 
-/** How long a server may be silent on all connections, in milliseconds: after a change of the network, they are dead. */
+/** Timeout for silence on all connections to a server, in ms. When the network changes, they die without an error. */
 const SILENCE_TIMEOUT = 10_000
-/** Chunks are joined to writes of about this size, since each write has its price. */
+/** In bytes. Chunks are joined to this size, since each write has a cost. */
 const WRITE_SIZE = 512 * 1024
-/** How much of a body may wait for the disk before the server has to wait. */
+/** In bytes. While more data waits for the disk, the server has to wait. */
 const MAX_WAITING_SIZE = 2 * 1024 * 1024
 
 /**
- * Downloads a part of a file to its place; without an end, from the first byte on. `range.start` moves on with what has
- * arrived, and `range.end` may still be set meanwhile: the download then stops there.
+ * Downloads a range to its position in the file, or the whole file if the range has no end. `range.start` advances with each
+ * byte received. If `range.end` is set meanwhile, the download stops there.
  *
- * @param onReceived called with the size of each chunk, and with 0 in the end
- * @returns what went wrong; it never fails itself
+ * @param onReceived called with the size of each chunk, and with 0 at the end
+ * @returns the error, if there was one; never rejects
  */
 export function getWithRange(
   url: URL,
@@ -67,7 +65,7 @@ export function getWithRange(
       path: url.pathname + url.search,
       method: 'GET',
       headers: range.end === -1 ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
-      // What breaks is taken up again by the download, which knows whether there is a network.
+      // `DownloadJob` retries instead, as it knows whether there is a network.
       noRetry: { value: true },
       ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : !transfer.bearsSilence && { silenceTimeout: SILENCE_TIMEOUT }),
     }
@@ -79,16 +77,16 @@ export function getWithRange(
   })
 }
 
-/** Writes the body of an answer to its place in the file. */
+/** Writes the body of an answer to its position in the file. */
 class BodyReceiver implements Dispatcher.DispatchHandler {
   private readonly isPart: boolean
   private controller?: Dispatcher.DispatchController
   private history?: URL[]
-  /** What has arrived and is not written yet: it ends where `range.start` is. */
+  /** Received data that is not written yet. It ends at `range.start`. */
   private waiting: Buffer[] = []
   private waitingSize = 0
   private isWriting = false
-  /** Set once no more data is taken; holds the failure, if there was one. */
+  /** Set once no more data is accepted. Contains the error, if there was one. */
   private outcome?: { error?: Error }
 
   constructor(
@@ -102,7 +100,7 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     this.isPart = range.end !== -1
   }
 
-  /** Takes no more data. Without an error, what has come so far is all that was wanted. */
+  /** Accepts no more data. Without an error, the range is complete. */
   stop(error?: Error) {
     if (this.outcome) return
     this.outcome = { error }
@@ -159,12 +157,12 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     return end === -1 ? Infinity : end + 1 - start
   }
 
-  /** Writes what waits and what arrives meanwhile, and ends the request once it has an outcome. */
+  /** Writes all received data, and ends the request if it has an outcome. */
   private async write() {
     if (this.isWriting) return
     this.isWriting = true
     try {
-      // Also after a break: the download goes on from here.
+      // Also after a lost connection, as the download continues behind this data.
       while (this.waiting.length > 0) {
         const chunks = this.waiting
         const position = this.range.start - this.waitingSize

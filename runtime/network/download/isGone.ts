@@ -1,5 +1,5 @@
-/** Refusals that last: it makes no sense to ask again. Many stores of files answer 403 for what they do not have. */
+/** Statuses that are final. Many file servers answer 403 for missing files. */
 const GONE = [401, 403, 404, 410, 451]
 
-/** Whether an address has answered that it does not give the file. */
+/** Whether the server has answered that it does not provide the file. */
 export const isGone = (error: unknown) => GONE.includes((error as { statusCode: number }).statusCode)

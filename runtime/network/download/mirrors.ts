@@ -13,21 +13,21 @@ export function getApiSets({ apiSets, apiSetsPreference }: MirrorSettings): ApiS
 }
 
 /**
- * Whether mirrors come before the official servers.
- * @param inside whether the network lies within mainland China, where the official servers are slow
+ * Whether mirrors are tried before the official servers.
+ * @param inside whether the network lies in mainland China, where the official servers are slow
  */
 export function shouldOverrideApiSet({ apiSetsPreference }: MirrorSettings, inside: boolean): boolean {
   return apiSetsPreference === '' ? inside : apiSetsPreference !== 'mojang'
 }
 
-/** Where to get the files of the game, in the order in which the addresses are tried. */
+/** URLs for the files of the game, in the order in which they are tried. */
 export interface InstallMirrors {
-  /** Of a version's file, by its entry in the game's list of versions. */
+  /** For a version's JSON, by its entry in the game's list of versions. */
   json(version: { url: string }): string[]
   client(version: Pick<ResolvedVersion, 'downloads'>): string[]
   server(version: Pick<ResolvedVersion, 'downloads'>): string[]
   assetsIndexUrl(version: Pick<ResolvedVersion, 'assetIndex'>): string[]
-  /** Of the file that tells the game how to write its log. */
+  /** For the file that configures the game's log. */
   logConfig(file: { url: string }): string[]
   assetsHost: string[]
   libraryHost(library: Pick<ResolvedLibrary, 'name' | 'path' | 'download'>): string[]
@@ -36,7 +36,7 @@ export interface InstallMirrors {
 export function getInstallMirrors(settings: MirrorSettings, inside: boolean): InstallMirrors {
   const mirrors = getApiSets(settings).map(({ url }) => url)
   const isPreferred = settings.apiSets.some(({ name }) => name === settings.apiSetsPreference)
-  /** The user's own choice gets several chances before the official server has its turn. */
+  /** The mirror that the user prefers is tried several times before the official server. */
   const chances = isPreferred ? [mirrors[0]!, mirrors[0]!, mirrors[0]!] : []
   const order = (official: string, at: (mirror: string) => string) =>
     shouldOverrideApiSet(settings, inside) ? [...[...mirrors, ...chances].map(at), official] : [official, ...mirrors.map(at)]
@@ -57,12 +57,12 @@ export function getInstallMirrors(settings: MirrorSettings, inside: boolean): In
   }
 }
 
-/** Where to get Forge and NeoForge with their libraries, as Maven repositories in the order in which they are tried. */
+/** Maven repositories with Forge, NeoForge and their libraries, in the order in which they are tried. */
 export function getForgeMavens(settings: MirrorSettings, inside: boolean): string[] {
   return orderForForge(settings, inside, FORGE_MAVEN, (mirror) => `${mirror}/maven`)
 }
 
-/** Where to get the names that the game's code has in its makers' sources. */
+/** URLs of the file that translates the obfuscated names in the game's code. */
 export function getMappingUrls(settings: MirrorSettings, inside: boolean, official: string): string[] {
   return orderForForge(settings, inside, official, (mirror) => replaceHost(official, mirror))
 }
@@ -74,14 +74,14 @@ function orderForForge(settings: MirrorSettings, inside: boolean, official: stri
 
 /**
  * Reads how a mod loader starts the game. The official service and all mirrors are asked at once; the first good answer counts.
- * @param folder where mirrors keep the metadata of this loader, such as "/fabric-meta"
+ * @param folder path of the loader's metadata on mirrors, such as "/fabric-meta"
  */
 export function createMetadataReader(send: typeof fetch, settings: MirrorSettings, folder: string) {
   async function read(url: string): Promise<object> {
     const response = await send(url)
     const message = `Failed to fetch ${url}`
     const profile = await readJson<object>(response, url, message)
-    // Whoever answers in place of a server may do so in JSON, too.
+    // A network's sign-in page may be JSON, too.
     if (!Object(profile).mainClass) throw new AnswerError(message, url, response.status)
     return profile
   }

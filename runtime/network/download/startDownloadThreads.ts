@@ -4,12 +4,12 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
 import type { DownloadThread } from './downloadThread.ts'
 
-/** More would not be faster: by then the network or the disk sets the pace. */
+/** With more threads, the network or the disk is the limit. */
 const MAX_THREADS = 3
 
 /**
- * The threads for very many files. Each starts when it first has something to do.
- * @param program the built program of such a thread
+ * Creates the threads for very many files. Each starts when it is first called.
+ * @param program path of the worker's built script
  */
 export function startDownloadThreads(app: Pick<LauncherApp, 'getLogger' | 'registryDisposer' | 'userAgent'>, program: string): DownloadThread[] {
   return Array.from({ length: Math.min(MAX_THREADS, availableParallelism()) }, () => {

@@ -1,13 +1,13 @@
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { errors } from '../undici.ts'
 
-/** When the last download ends that wants a file, by the file's path. */
+/** End of the last download that is queued for a file, by the file's path. */
 const ends = new Map<string, Promise<unknown>>()
 
 /**
- * Runs a download as soon as no earlier one is busy with any of its files. Both would write into the same place beside a
- * file. Whoever comes second finds it there.
- * @param stop ends the wait; the work has to follow it by itself
+ * Runs a download after all earlier ones of the same files. Both would write to the same incomplete file, and the later one
+ * finds the complete file.
+ * @param stop ends the wait, but not `work`
  */
 export async function takeTurns<Result>(paths: string[], stop: AbortSignal, work: () => Promise<Result>): Promise<Result> {
   const earlier = new Set(paths.flatMap((path) => ends.get(path) ?? []))

@@ -127,7 +127,7 @@ test('many files are one task, in which each file is fetched once and failures d
 })
 
 test('very many files are downloaded by threads, which report, stop and follow the settings', async () => {
-  // The threads of this test run here, with everything copied on its way as between real ones.
+  // These workers run on the test's own thread, but their messages are copied like those of real ones.
   const create = () => {
     const { port1, port2 } = new MessageChannel()
     serveWorker(createDownloadThread('test'), port2)

@@ -12,11 +12,10 @@ export interface Checksum {
   hash: string
 }
 
-/** Decides whether a file is good. */
 export interface DownloadValidator {
   /**
-   * Fails when the file is missing or not good.
-   * @param url where the file comes from, for messages
+   * Rejects if the file is missing or wrong.
+   * @param url source of the file, for messages
    */
   validate(destination: string, url?: string): Promise<void>
 }
@@ -27,7 +26,7 @@ class ChecksumNotMatchError extends ValidationError {
   constructor(
     readonly algorithm: string,
     readonly expect: string,
-    /** Empty when there is no file. */
+    /** Empty if there is no file. */
     readonly actual: string,
     readonly file: string,
     readonly source?: string,
@@ -49,19 +48,19 @@ export class ChecksumValidator implements DownloadValidator {
   /** Like `validate`, for a file whose digest is already known. */
   compare(digest: string, destination: string, url?: string) {
     const { algorithm, hash } = this.checksum!
-    // Servers and manifests write the digits in either case.
+    // Servers and manifests use either case.
     if (digest !== hash.toLowerCase()) throw new ChecksumNotMatchError(algorithm, hash, digest, destination, url)
   }
 }
 
-/** For files without a published digest: they must at least be JSON. */
+/** For JSON files without a published digest. */
 export class JsonValidator implements DownloadValidator {
   async validate(destination: string): Promise<void> {
     JSON.parse(await readFile(destination, 'utf8'))
   }
 }
 
-/** For files without a published digest: they must at least open as a zip archive. */
+/** For archives without a published digest. */
 export class ZipValidator implements DownloadValidator {
   async validate(destination: string): Promise<void> {
     try {
@@ -79,14 +78,14 @@ export class PngValidator implements DownloadValidator {
   }
 }
 
-/** Digests by which a file is checked, the one that the index also uses first. */
+/** In order of preference. The launcher's index of files uses SHA-1, too. */
 const DIGESTS = ['sha1', 'sha512', 'sha256', 'md5']
 
-/** How a file is checked of which its market or modpack says this much. Not all of them publish a digest. */
+/** Returns how to check a file from a market or modpack. Not all of them publish a digest. */
 export function getContentCheck(path: string, hashes: Record<string, string>): { validator?: DownloadValidator | Checksum; skipPrevalidate?: boolean } {
   const algorithm = DIGESTS.find((name) => hashes[name])
   if (algorithm) return { validator: { algorithm, hash: hashes[algorithm]! } }
-  // The sign-in page of a network is no archive, but the file that is there already may be any one.
+  // Any archive passes this check, so a file that is already there does not count. The check detects a network's sign-in page.
   return /\.(jar|zip)$/i.test(path) ? { validator: new ZipValidator(), skipPrevalidate: true } : {}
 }
 

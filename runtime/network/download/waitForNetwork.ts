@@ -9,18 +9,18 @@ import type { NoRetryOption } from '../retryDecision.ts'
 import type { Dispatcher } from '../undici.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 
-/** In milliseconds. A router takes two or three minutes to start again. */
+/** Limit for the wait, in ms. A router takes two or three minutes to restart. */
 const PATIENCE = 5 * 60_000
-/** How often the servers are asked, in milliseconds. */
+/** How often the servers are asked, in ms. */
 const INTERVAL = 1000
-/** For each question but the first, in milliseconds. */
+/** Timeout for all requests but the first, in ms. */
 const ANSWER_TIMEOUT = 3000
 
-/** The downloads that wait: the servers that each knows, and what is to be called every second. */
+/** Downloads that wait for the network, with the servers that each knows. */
 const waiting = new Set<{ servers: string[]; onWaiting(): void }>()
 let outage: Promise<boolean> | undefined
 
-/** Whether the connection has failed. Whatever a server answers is no such failure, nor is what the disk or a digest says. */
+/** Whether the connection failed, and not the server, the disk or a check of the file. */
 export const isLost = (error: unknown): boolean =>
   flattenErrors([error]).some((failure) => {
     const { code = '', statusCode, unreachable } = Object(failure)
@@ -28,10 +28,10 @@ export const isLost = (error: unknown): boolean =>
   })
 
 /**
- * Waits while no known server answers: neither those that were heard of late, nor those that may have the file. All
- * downloads wait together.
- * @param since when the download has begun
- * @returns whether the network was away and is back. If it was there all the time, the failure is the server's own
+ * Waits while no known server answers, neither the recently heard ones nor those that may have the file. All downloads wait
+ * together.
+ * @param since start of the download, from `performance.now()`
+ * @returns whether the network was away and is back. If it was never away, the server caused the failure
  */
 export async function waitForNetwork(
   { url, dispatcher, abortSignal, onWaiting = () => {} }: Pick<DownloadFileOptions, 'url' | 'dispatcher' | 'abortSignal' | 'onWaiting'>,
@@ -55,7 +55,7 @@ export async function waitForNetwork(
   }
 }
 
-/** The launcher itself gives the files of friends, also without a network. */
+/** Excludes the launcher's own server for files of friends, which also answers without a network. */
 const isRemote = (origin: string) => !!origin && !origin.startsWith('http://localhost:')
 
 async function followOutage(dispatcher: Dispatcher): Promise<boolean> {
@@ -66,28 +66,28 @@ async function followOutage(dispatcher: Dispatcher): Promise<boolean> {
     await Promise.any([...servers].map((server) => ask(server, dispatcher, stop)))
     answer.resolve(isAway)
   }
-  // Some servers take long for each answer, so the first question has all the time that the HTTP client gives.
+  // Some servers always take long, so the first request has only the HTTP client's own timeouts.
   askAll().catch(() => (isAway = true))
-  // Counted in rounds, as the machine may sleep meanwhile.
+  // Counts rounds instead of time, as the computer may sleep meanwhile.
   for (let waited = 0; waited < PATIENCE && waiting.size > 0; waited += INTERVAL) {
     const outcome = await Promise.race([answer, sleep(INTERVAL, undefined)])
     if (outcome !== undefined) return outcome
     for (const { onWaiting } of waiting) onWaiting()
-    // A connection from before the network's return may never bring an answer.
+    // A connection from before the network's return may never bring an answer, so ask again on new ones.
     askAll(AbortSignal.timeout(ANSWER_TIMEOUT)).catch(() => {})
   }
   if (waiting.size > 0) forgetServers()
   return false
 }
 
-/** Fails when there is no answer of any kind. */
+/** Rejects if there is no answer of any kind. */
 async function ask(origin: string, dispatcher: Dispatcher, signal?: AbortSignal): Promise<void> {
   const options: ProbeOption & NoRetryOption = { isProbe: true, noRetry: { value: true } }
   try {
     const { body } = await dispatcher.request({ origin, path: '/', method: 'HEAD', signal, ...options })
     body.on('error', () => {}).resume()
   } catch (error) {
-    // A network that wants its guests to sign in first is there, and the download tells of it.
+    // An error with a status, such as a network's sign-in page, shows that there is a network.
     if (!(error as { statusCode?: number }).statusCode) throw error
   }
 }
