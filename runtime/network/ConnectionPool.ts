@@ -16,9 +16,9 @@ const LOOK_INTERVAL = 1000
 
 export interface SilenceOption {
   /**
-   * Timeout for silence of the server on all its connections while it owes an answer, in ms: a single one may be silent on a
-   * slow line. It includes connecting, but not the time in the queue. It is halved once an answer has begun that can be
-   * continued later.
+   * Timeout for silence of the server while it owes an answer, in ms. Data on any connection ends the silence, as a slow line
+   * may serve only some of them. Connecting counts, the time in the queue does not. Half as long once an answer has begun that
+   * can be continued.
    */
   silenceTimeout?: number
 }
@@ -120,7 +120,7 @@ export class ConnectionPool {
     const client = new Client(this.origin, this.clientOptions)
     const forget = () => void this.reused.delete(client)
     client.on('connect', forget).on('disconnect', forget)
-    // After a certificate for another name, undici counts the failed request as running for ever, and sends no other.
+    // If the certificate is for another name, undici counts the failed request as running for ever, and sends no other.
     client.on('connectionError', () => this.failed.add(client))
     this.clients.add(client)
     return client

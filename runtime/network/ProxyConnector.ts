@@ -11,7 +11,6 @@ let secureContext: SecureContext | undefined
 
 const connectOptions = {
   timeout: CONNECT_TIMEOUT,
-  // If a host has several addresses, the next one is tried after 850 ms.
   autoSelectFamily: true,
   autoSelectFamilyAttemptTimeout: 850,
   /** Created once, and only when needed: reading the trusted certificate authorities blocks the process. */

@@ -8,7 +8,7 @@ import { explainObstacle } from './unreachable.ts'
 /** Headers that describe the page's browser, not the launcher. */
 const PAGE_HEADERS = ['origin', 'sec-ch-ua', 'sec-ch-ua-mobile', 'sec-ch-ua-platform']
 
-/** Creates the `fetch` for everything but downloads. It uses the same proxy, and its errors can be explained to the user. */
+/** Creates the `fetch` for everything but downloads, with the same proxy, and with errors that can be shown to the user. */
 export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof fetch {
   // Adapts the older kind of request handlers that Node's built-in `fetch` uses.
   const compatible = dispatcher.compose((dispatch) => (options, handler) => dispatch(options, handler))

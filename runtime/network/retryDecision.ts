@@ -1,7 +1,7 @@
 import type { Dispatcher, RetryHandler } from 'undici'
 import type { ConnectionPool } from './ConnectionPool.ts'
 
-/** A request with the value true is not retried. The value may change during the request. */
+/** Prevents retries while the value is true. */
 export interface NoRetryOption {
   noRetry?: { value: boolean }
 }
@@ -21,7 +21,7 @@ export function createRetryDecision(findPool: (origin: string | URL) => Connecti
     const isWorthwhile = () => {
       if (noRetry?.value) return false
       if (code && code !== RETRYABLE_STATUS && !errorCodes.includes(code)) {
-        // A host that accepts no new connection may still be alive, as others that are open show.
+        // A host that accepts no new connection may still be alive: then others are still open.
         if (code !== 'UND_ERR_CONNECT_TIMEOUT' || !origin) return false
         if (findPool(origin)?.isUnused ?? true) return false
       }

@@ -78,7 +78,7 @@ export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.c
 /** Switch features on and off. The second URL is used if the first does not answer. Empty: the built-in switches apply. */
 export const FLIGHT_SERVICES: string[] = []
 
-/** Update server: a URL that ends in "/updates/auto". `npm run pack` says which files belong there. Empty: no updates. */
+/** URL of the update server, with "/auto" at the end. `npm run pack` creates its files. Empty: no updates. */
 export const UPDATE_BASE_URL = process.env.UPDATE_BASE_URL ?? ''
 
 /** Page to install a new version by hand, and file for the Windows App Installer. */

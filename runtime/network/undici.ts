@@ -2,7 +2,7 @@ import methods from 'undici/lib/api/index.js'
 import Dispatcher from 'undici/lib/dispatcher/dispatcher.js'
 
 // Loads only the needed parts of undici. The whole package, with a second `fetch`, web sockets and mocks, would delay each
-// start. It adds these methods to its dispatchers in the same way.
+// start. undici itself adds the methods to its dispatchers in the same way.
 Object.assign(Dispatcher.prototype, methods)
 
 export { Dispatcher }

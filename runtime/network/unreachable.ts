@@ -7,8 +7,8 @@ import { flattenErrors } from '../core/errors/joinErrors.ts'
 const CERTIFICATE = /CERT|_LEAF_SIGNATURE$/
 
 /**
- * Marks an error as a failed connection. Its code is not enough: that depends on the system, the proxy and the server's name.
- * Problems with a certificate also get an HTTP status, by which the user is told of them.
+ * Marks an error as a failed connection. Its code alone does not tell, as it depends on the system, the proxy and the server's
+ * name. Problems with a certificate also get an HTTP status, by which the user is told of them.
  */
 export function markUnreachable(error: Error, origin: string): void {
   // For a host with several addresses, the error contains one for each.
@@ -28,7 +28,7 @@ export function explainObstacle(error: unknown): NetworkException | undefined {
   return new NetworkException(exception, message, { cause: error })
 }
 
-/** Statuses of a proxy server that cannot reach the real one. That may last for ever. */
+/** Statuses with which a CDN reports that it cannot reach the real server. That may last for ever. */
 const AWAY = [521, 522, 523, 530]
 
 export const isAway = (status: number | undefined) => AWAY.includes(status ?? 0)

@@ -1,11 +1,11 @@
-/** The missing part of a file or of a section of it. `start` advances with every byte received. */
+/** The missing part of a range. `start` advances with every byte received. */
 export interface Range {
   start: number
   /** Position of the last byte; -1 while unknown. */
   end: number
 }
 
-/** Decides into how many parts a file is split, which are downloaded at the same time. */
+/** Splits a file into parts that are downloaded at the same time. */
 export class DefaultRangePolicy {
   /**
    * @param rangeThreshold in bytes. Smaller files are not split, and no part is smaller

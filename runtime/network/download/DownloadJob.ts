@@ -12,7 +12,7 @@ const PAUSE = 1000
 
 /** One attempt to download a file from one URL, in several parts at once if the server allows it. */
 export class DownloadJob {
-  /** The first part has no end until the server has sent the size of the file. The others follow then. */
+  /** At first the whole file, without an end. It is split once the server has sent the size. */
   private ranges: Range[] = []
   private contentLength = 0
   private acceptsRanges = false
@@ -34,7 +34,7 @@ export class DownloadJob {
     const failures = [first, ...others].filter((error) => error !== undefined)
     if (failures.length === 0) return
     if (first || this.transfer.abortSignal?.aborted) throw joinErrors(failures)
-    // Some parts failed. Filters on the way may pass on the server's promise to send parts, but not the parts.
+    // Only the first part arrived: some proxies forward the server's offer to send parts, but do not support it.
     await this.transfer.file.clear()
     const [failure] = await this.request(false)
     if (failure) throw failure

@@ -28,7 +28,7 @@ export type ProgressController = (url: URL, chunkSize: number, progress: number,
 export interface DownloadFileOptions extends DownloadOptions {
   /** Several URLs are tried in this order. */
   url: string | string[]
-  /** The URL without timeouts: there the launcher itself gets the file from a friend, and knows when to give up. */
+  /** The one URL without timeouts: there, the launcher itself gets the file from a friend, and knows when to give up. */
   patientUrl?: string
   destination: string
   /** Path of the incomplete file. */
@@ -42,7 +42,7 @@ export interface DownloadFileOptions extends DownloadOptions {
   expectedTotal?: number
 }
 
-/** Options that can be sent to a worker thread. It has its own connections. */
+/** Options that can be sent to a worker thread, which has its own connections. */
 export type PlainFileOptions = Omit<DownloadFileOptions, 'dispatcher'>
 
 /** Events of many downloads. Each `index` is a file's position in the list. */

@@ -5,10 +5,7 @@ import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
 import { ChecksumValidator, type DownloadValidator } from './validators.ts'
 
-/**
- * Files above this size, in bytes, are flushed to the disk. Smaller ones are checked again after a crash, which would take too
- * long here.
- */
+/** In bytes. Larger files are flushed to the disk, as checking them after a crash would take too long. */
 const SYNC_THRESHOLD = 2 * 1024 * 1024
 
 /** Limit for the bytes beyond twice the announced size. Some lists have wrong sizes, but an endless file would fill the disk. */
@@ -50,7 +47,7 @@ export class OutputFile {
   async write(chunks: Buffer[], position: number): Promise<void> {
     const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
     if (position + length > this.maxSize) throw new InternalError('FileTooLargeError', `More comes for ${this.path} than was announced`)
-    // When the disk becomes full, the system writes a part without an error. Only the next call fails.
+    // On a full disk, the system writes only a part, without an error. The next call fails.
     for (let written = 0; written < length;) {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]
       written += (await this.file.writev(rest, position + written)).bytesWritten

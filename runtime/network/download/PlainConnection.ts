@@ -156,7 +156,7 @@ function getBodySize(head: string, isPart: boolean): number {
   return Number(size)
 }
 
-/** Waits for the connection. The timeout also applies afterwards. */
+/** Waits for the connection. Its timeout for silence stays set. */
 function opened(socket: Socket, event = 'connect'): Promise<Socket> {
   socket.setTimeout(TIMEOUT, () => socket.destroy(new Error('The server is silent')))
   return heard(socket, event).then(() => socket)

@@ -7,9 +7,9 @@ import { PlainConnection, type PlainConnectionOptions } from './PlainConnection.
 import { resolveValidator } from './validators.ts'
 
 /**
- * A secure connection costs far more than a small file, so there are few at first. Their number doubles while they finish less
- * than one file each per `GROWTH_INTERVAL` ms, and this thread is busy for less than the share `BUSY`: then the network is the
- * slow part.
+ * A secure connection costs far more than a small file, so there are few at first. Every `GROWTH_INTERVAL` ms, their number
+ * doubles if the network is the slow part: each took longer for a file, while this thread was busy for less than the share
+ * `BUSY`.
  */
 const FIRST_CONNECTIONS = 8
 const GROWTH_INTERVAL = 50
@@ -110,7 +110,7 @@ export class PlainDownloads {
       } catch {
         const isLost = !connection || connection.hasFailed
         leave()
-        // The first failure always counts as progress, since `before` is -1: servers close idle connections.
+        // The first failure of a file counts as progress, since `before` is -1: servers close idle connections.
         if (isLost && ((await this.wasAway(this.files[index]!)) || this.arrived.get(index)! > before)) {
           this.queue.push(index)
         } else {

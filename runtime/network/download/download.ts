@@ -121,7 +121,7 @@ class FileDownload {
     const wasAway = () => waitForNetwork(this.options, this.begin)
     await file.clear()
     await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, wasAway, report).run(), url)
-    // Flushing needs the disk, and checking the processor.
+    // Flushing needs the disk, checking the processor.
     await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
   }
 

@@ -39,7 +39,7 @@ const blocking: FileAccess = {
       close: () => fs.closeSync(file),
     }
   },
-  // Blocks, as an asynchronous call would wait until large files are flushed to the disk.
+  // Blocks: an asynchronous call would wait behind large files that are being flushed to the disk.
   makeFolder(path) {
     try {
       fs.mkdirSync(path)

@@ -11,7 +11,7 @@ export interface Transfer {
   headers?: Record<string, string>
   dispatcher: Dispatcher
   abortSignal?: AbortSignal
-  /** Whether there are no timeouts. */
+  /** Whether the request has no timeouts. */
   isPatient?: boolean
   /** Whether to give up early, as another server may have the file. */
   isHurried?: boolean

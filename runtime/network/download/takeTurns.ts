@@ -5,8 +5,7 @@ import { errors } from '../undici.ts'
 const ends = new Map<string, Promise<unknown>>()
 
 /**
- * Runs a download after all earlier ones of the same files. Both would write to the same incomplete file, and the later one
- * finds the complete file.
+ * Runs a download after all earlier ones of the same files, as they would write to the same incomplete file.
  * @param stop ends the wait, but not `work`
  */
 export async function takeTurns<Result>(paths: string[], stop: AbortSignal, work: () => Promise<Result>): Promise<Result> {

@@ -85,7 +85,7 @@ const DIGESTS = ['sha1', 'sha512', 'sha256', 'md5']
 export function getContentCheck(path: string, hashes: Record<string, string>): { validator?: DownloadValidator | Checksum; skipPrevalidate?: boolean } {
   const algorithm = DIGESTS.find((name) => hashes[name])
   if (algorithm) return { validator: { algorithm, hash: hashes[algorithm]! } }
-  // Any archive passes this check, so a file that is already there does not count. The check detects a network's sign-in page.
+  // The check only detects a network's sign-in page. An existing file may be any archive, so it is replaced.
   return /\.(jar|zip)$/i.test(path) ? { validator: new ZipValidator(), skipPrevalidate: true } : {}
 }
 
