@@ -131,7 +131,7 @@ export class ConnectionPool {
     const giveUp = () => {
       this.failed.add(client)
       void client.destroy(new errors.HeadersTimeoutError())
-      // The idle connections are as old, and probably dead, too.
+      // Idle connections to a silent server are probably dead, too.
       for (const idle of this.free.splice(0)) this.drop(idle)
     }
     const begin = performance.now()

@@ -2,10 +2,10 @@ import { joinSignals } from '#shared/util/joinSignals'
 import { GAME_LIBRARIES, MODRINTH_API } from './services.ts'
 import { isAway } from './unreachable.ts'
 
-/** Timeout for an answer, in ms. */
-const PATIENCE = 10_000
-/** Limit for the servers that are asked for comparison. */
-const MANY = 8
+/** In ms. */
+const ANSWER_TIMEOUT = 10_000
+/** Of the other servers, only so many are asked. */
+const MAX_SERVERS = 8
 
 /**
  * Whether the servers are down rather than the network: others answer, and right after that these still do not.
@@ -14,7 +14,7 @@ const MANY = 8
  */
 export async function areServersGone(send: typeof fetch, origins: string[], known: string[], stop: AbortSignal): Promise<boolean> {
   const ask = async (origin: string) => {
-    const { status } = await send(origin, { method: 'HEAD', redirect: 'manual', signal: joinSignals(stop, AbortSignal.timeout(PATIENCE)) })
+    const { status } = await send(origin, { method: 'HEAD', redirect: 'manual', signal: joinSignals(stop, AbortSignal.timeout(ANSWER_TIMEOUT)) })
     if (isAway(status)) throw new Error(`${origin} is away`)
   }
   const doesAnyAnswer = (servers: string[]) =>
@@ -25,5 +25,5 @@ export async function areServersGone(send: typeof fetch, origins: string[], know
   // A network's sign-in page can answer for any server over HTTP, but has no valid certificate for HTTPS.
   const secure = [GAME_LIBRARIES, MODRINTH_API, ...known].filter((url) => url.startsWith('https:') && URL.canParse(url))
   const others = [...new Set(secure.map((url) => new URL(url).origin))].filter((origin) => !origins.includes(origin))
-  return (await doesAnyAnswer(others.slice(0, MANY))) && !(await doesAnyAnswer(origins)) && !stop.aborted
+  return (await doesAnyAnswer(others.slice(0, MAX_SERVERS))) && !(await doesAnyAnswer(origins)) && !stop.aborted
 }

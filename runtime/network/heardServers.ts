@@ -1,7 +1,7 @@
 /** A server counts as known if it was heard at most so long before the download, in ms. */
 const MEMORY = 60_000
 /** So many servers are enough to tell whether there is a network. */
-const MANY = 4
+const MAX_SERVERS = 4
 
 /** Time of the last data from each server on this thread, by origin. */
 const heard = new Map<string, number>()
@@ -19,7 +19,7 @@ export const getKnownServers = (since = performance.now()) =>
   [...heard]
     .filter(([, time]) => time > since - MEMORY)
     .sort(([, one], [, other]) => other - one)
-    .slice(0, MANY)
+    .slice(0, MAX_SERVERS)
     .map(([origin]) => origin)
 
 /** Afterwards, no download waits for the network until a server has answered again. */

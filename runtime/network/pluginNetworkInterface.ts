@@ -11,8 +11,8 @@ import { kDownloadOptions, kNetworkInterface } from './keys.ts'
 import { NetworkAgent } from './NetworkAgent.ts'
 import { RangePolicy } from './RangePolicy.ts'
 
-/** Limit for the wait for the first page, in ms. */
-const PATIENCE = 1000
+/** The first request waits at most so long for the first page, in ms. */
+const FIRST_PAGE_TIMEOUT = 1000
 
 /** Provides `app.fetch` and the connections of downloads. */
 export async function pluginNetworkInterface(app: LauncherApp) {
@@ -29,7 +29,7 @@ export async function pluginNetworkInterface(app: LauncherApp) {
 
   const following = followNetworkSettings(app, (settings) => [agent, threads].forEach((each) => each.configure(settings)))
   const send = createFetch(agent.pools, app.userAgent)
-  const isPageThere = Promise.race([whenFirstPageShown(app), sleep(PATIENCE, undefined, { ref: false })])
+  const isPageThere = Promise.race([whenFirstPageShown(app), sleep(FIRST_PAGE_TIMEOUT, undefined, { ref: false })])
   app.fetch = async (...request) => {
     // The first connection blocks the process for a moment, and would delay the first page.
     const [lookAtSystem] = await Promise.all([following, isPageThere])

@@ -75,7 +75,7 @@ export const ELYBY_BUILDS = ''
 export const SITE_INSIDE_REGION = 'https://www.baidu.com'
 export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.com']
 
-/** Switch features on and off. The second URL is used if the first does not answer. Empty: the built-in switches apply. */
+/** URLs of the switches for features. The second is used if the first does not answer. Empty: the built-in switches apply. */
 export const FLIGHT_SERVICES: string[] = []
 
 /** URL of the update server, with "/auto" at the end. `npm run pack` creates its files. Empty: no updates. */
@@ -111,7 +111,7 @@ export const COMMUNITIES = {
   reddit: process.env.COMMUNITY_REDDIT ?? '',
 }
 
-/** Tell players their public address, so that two of them can connect. */
+/** Servers that tell players their public address, so that two of them can connect. */
 export const STUN_SERVERS = ['stun.l.google.com:19302', 'stun.cloudflare.com:3478', 'stun.miwifi.com:3478']
 
 /**

@@ -162,7 +162,7 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     if (this.isWriting) return
     this.isWriting = true
     try {
-      // Also after a lost connection, as the download continues behind this data.
+      // Also write after a lost connection: the download continues behind this data.
       while (this.waiting.length > 0) {
         const chunks = this.waiting
         const position = this.range.start - this.waitingSize

@@ -9,8 +9,8 @@ import type { NoRetryOption } from '../retryDecision.ts'
 import type { Dispatcher } from '../undici.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 
-/** Limit for the wait, in ms. A router takes two or three minutes to restart. */
-const PATIENCE = 5 * 60_000
+/** In ms. A router takes two or three minutes to restart. */
+const OUTAGE_TIMEOUT = 5 * 60_000
 /** How often the servers are asked, in ms. */
 const INTERVAL = 1000
 /** Timeout for all requests but the first, in ms. */
@@ -69,7 +69,7 @@ async function followOutage(dispatcher: Dispatcher): Promise<boolean> {
   // Some servers always take long, so the first request has only the HTTP client's own timeouts.
   askAll().catch(() => (isAway = true))
   // Counts rounds instead of time, as the computer may sleep meanwhile.
-  for (let waited = 0; waited < PATIENCE && waiting.size > 0; waited += INTERVAL) {
+  for (let waited = 0; waited < OUTAGE_TIMEOUT && waiting.size > 0; waited += INTERVAL) {
     const outcome = await Promise.race([answer, sleep(INTERVAL, undefined)])
     if (outcome !== undefined) return outcome
     for (const { onWaiting } of waiting) onWaiting()
