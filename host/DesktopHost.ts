@@ -7,6 +7,20 @@ export type SystemFolder = 'appData' | 'home' | 'exe'
 /** Folders that users can move to another place. */
 export type UserFolder = 'desktop' | 'downloads'
 
+export interface DesktopHostOptions {
+  /** Name of the launcher's data folder. The desktop also groups the launcher's windows by this name. */
+  name: string
+  /** Name of the launcher that users see. */
+  title: string
+  version: string
+  /** Origin of the launcher's own pages. The browser gives them the features that are otherwise reserved for https. */
+  trustedOrigin: string
+  /** URL prefix of all files that never change. The browser may cache these. */
+  lastingFiles: string
+  /** Folder of the programs that are installed into pages. Default: the folder `bridge` beside that of the main program. */
+  pageProgramFolder?: string
+}
+
 /** Events of the whole desktop. Those of a single window are `DesktopWindowEvents`. */
 export interface DesktopHostEvents {
   /** The last open window has closed, or the program that shows the windows has ended. */

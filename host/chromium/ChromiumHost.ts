@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type {
   DesktopHost,
   DesktopHostEvents,
+  DesktopHostOptions,
   DesktopWindow,
   NotificationOptions,
   PageRequestHandler,
@@ -36,16 +37,6 @@ import { PageNotifications } from './PageNotifications.ts'
 /** Maximum number of files in an error message. */
 const MANY_FILES = 5
 
-/** See `createDesktopHost`, which documents these options. */
-interface ChromiumHostOptions {
-  name: string
-  title: string
-  version: string
-  pageProgramFolder: string
-  trustedOrigin: string
-  lastingFiles: string
-}
-
 /** Objects that live as long as one process of the browser. */
 interface Engine {
   browser: Browser
@@ -77,7 +68,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private hasShownWindows = false
   private refusesOtherStarts = false
 
-  constructor(private readonly options: ChromiumHostOptions) {
+  constructor(private readonly options: Required<DesktopHostOptions>) {
     super()
     this.version = options.version
   }

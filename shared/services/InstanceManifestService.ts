@@ -1,10 +1,5 @@
-import type { InstanceData } from '../instances/Instance.ts'
 import type { InstanceFile } from '../instances/InstanceFile.ts'
-
-/** All settings and files that are needed to create the instance on another machine. */
-export interface InstanceManifest extends Pick<InstanceData, 'name' | 'description' | 'mcOptions' | 'vmOptions' | 'runtime' | 'maxMemory' | 'minMemory'> {
-  files: InstanceFile[]
-}
+import type { InstanceManifest } from '../instances/InstanceManifest.ts'
 
 export interface InstanceManifestOptions {
   /** Path of the instance. */
