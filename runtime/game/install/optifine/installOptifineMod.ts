@@ -24,7 +24,7 @@ export function installOptifineModTask(
       (stats) => stats.size,
       () => 0,
     )
-    if (!size || size !== (await fetchSize(sources[0]!, options.fetch))) await downloadOptifine(this, version, sources, folder, options)
+    if (!size || size !== ((await fetchSize(sources[0]!, options.fetch)) ?? size)) await downloadOptifine(this, version, sources, folder, options)
     const mods = join(instancePath, 'mods')
     try {
       await makeFolder(mods)

@@ -82,6 +82,11 @@ test('OptiFine among the mods of instances is one file, which is kept until ther
   const [first, second] = instances.map((path) => statSync(join(path, file)))
   expect(first!.ino).toBe(second!.ino)
 
+  // Without a network, the present file is used.
+  world.disturb(/optifine/i, { status: 503 })
+  await service.installOptifineAsMod({ ...version, instancePath: createTestFolder() })
+  world.calm()
+
   world.disturb(/HD_U\/I6|downloadx/, { body: '<html>Please wait</html>' })
   await expect(service.installOptifineAsMod({ ...version, instancePath: instances[0]! })).rejects.toThrow('Invalid zip')
   await expect(service.installOptifine(version)).rejects.toThrow('Invalid zip')
