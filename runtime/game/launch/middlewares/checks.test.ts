@@ -110,17 +110,22 @@ test('a server is open to peers at its own port, until it ends or could not be s
   expect(peers.unexposePort.mock.calls).toEqual([[25565], [25570]])
 
   // After a restart, the launcher finds the server still running.
-  const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => [{ pid: 7, side: 'server', options: request } as GameProcess] })
-  const versions = { resolveServerVersion: async () => ({ minecraftVersion: '1.12.2' }) as ResolvedServerVersion }
-  await exposeRunningServers(
+  const processes = ['deleted', '1.12.2'].map((version, pid) => ({ pid, side: 'server', options: { ...request, version } }) as GameProcess)
+  const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => processes })
+  const resolveServerVersion = async (minecraftVersion: string) => {
+    if (minecraftVersion === 'deleted') throw new Error('No such version')
+    return { minecraftVersion } as ResolvedServerVersion
+  }
+  const exposure = exposeRunningServers(
     launch,
-    versions,
+    { resolveServerVersion },
     async () => peers,
     async () => properties,
   )
-  expect(peers.exposePort).toHaveBeenLastCalledWith(25570, 340)
+  await expect(exposure).rejects.toThrow('No such version')
+  await vi.waitFor(() => expect(peers.exposePort).toHaveBeenLastCalledWith(25570, 340))
   launch.emit('minecraft-exit', { pid: 8 })
   expect(peers.unexposePort).toHaveBeenCalledTimes(2)
-  launch.emit('minecraft-exit', { pid: 7 })
+  launch.emit('minecraft-exit', { pid: 1 })
   expect(peers.unexposePort).toHaveBeenLastCalledWith(25570)
 })

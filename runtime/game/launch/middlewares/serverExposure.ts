@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events'
 import { SERVER_PORT } from '#shared/servers/serverPort'
 import type { InstanceOptionsServiceMethods } from '#shared/services/InstanceOptionsService'
-import type { GameExit } from '#shared/services/LaunchService'
+import type { GameExit, GameProcess } from '#shared/services/LaunchService'
 import type { PeerServiceMethods } from '#shared/services/PeerService'
 import { protocolToMinecraft } from '#shared/versions/protocolVersions'
 import type { VersionService } from '../../versions/VersionService.ts'
@@ -46,13 +46,14 @@ export async function exposeRunningServers(
   getProperties: GetProperties,
 ) {
   const servers = (await launch.getGameProcesses()).filter(({ side }) => side === 'server')
-  for (const { pid, options } of servers) {
+  const expose = async ({ pid, options }: GameProcess) => {
     const port = await findPort(options.gameDirectory, getProperties)
     const { minecraftVersion } = await versions.resolveServerVersion(options.version)
     const peers = await getPeers()
     launch.on('minecraft-exit', (exit: GameExit) => exit.pid === pid && peers.unexposePort(port))
     await peers.exposePort(port, findProtocol(minecraftVersion))
   }
+  await Promise.all(servers.map(expose))
 }
 
 const findPort = async (gameDirectory: string, getProperties: GetProperties) => Number((await getProperties(gameDirectory))['server-port']) || SERVER_PORT
