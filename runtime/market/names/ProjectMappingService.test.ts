@@ -78,14 +78,18 @@ test('mirrors within China go first, and what is damaged there counts for nothin
   expect(send.mock.calls.map(([url]) => new URL(url).host)).toEqual(['files.example', 'mirror.example', 'files.example'])
 })
 
-test('without a network the file that is there serves, and a newer one is asked for later', async () => {
+test.each([
+  ['without a network', () => send.mockRejectedValueOnce(new Error('offline'))],
+  ['while the download answers with an error', () => files.delete('https://files.example/project-mapping/en.sqlite.gz')],
+])('%s the file that is there serves, and a newer one is asked for later', async (_when, disturb) => {
   const { service, appDataPath } = start('')
-  send.mockRejectedValueOnce(new Error('offline'))
+  disturb()
   expect(await service.lookupByKeyword('lamp')).toEqual([])
   const file = join(appDataPath, 'project-mapping-en.sqlite')
   writeFileSync(file, german)
-  send.mockRejectedValueOnce(new Error('offline'))
+  disturb()
   expect(await service.lookupByKeyword('lamp')).toMatchObject([{ name: 'Deutsche lamp' }])
+  offer('https://files.example/project-mapping/en.sqlite', english)
   vi.useFakeTimers({ now: Date.now() + 6 * 60_000, toFake: ['Date'] })
   expect(await service.lookupByKeyword('lamp')).toMatchObject([{ name: canMoveOpenFiles ? 'English lamp' : 'Deutsche lamp' }])
   vi.useRealTimers()

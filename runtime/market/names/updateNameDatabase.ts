@@ -33,8 +33,7 @@ export async function updateNameDatabase(send: typeof fetch, locale: string, isI
       failures.push(error)
     }
   }
-  if (failures.length) throw new AggregateError(failures, `The names of projects in "${served}" cannot be downloaded`)
-  return served
+  throw new AggregateError(failures, `The names of projects in "${served}" cannot be downloaded`)
 }
 
 const getAddress = (locale: string) => `${FILE_STORAGE}/project-mapping/${locale}.sqlite`
