@@ -7,7 +7,7 @@ import type { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { joinServerLists } from '../formats/nbt/joinServerLists.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
 import { LockKey } from '../game/versions/LockKey.ts'
-import { parseGameOptions } from './gameOptions.ts'
+import { parseGameOptions, setGameOptions } from './gameOptions.ts'
 import { InstanceOptionsService } from './InstanceOptionsService.ts'
 import { InstanceServerInfoService } from './InstanceServerInfoService.ts'
 
@@ -28,9 +28,11 @@ test.each<[line: string, value: unknown]>([
   ['resourcePacks:[]', []],
   ['resourcePacks:["vanilla","file/a, b.zip","file/Bob\\u0027s.zip"]', ['vanilla', 'file/a, b.zip', "file/Bob's.zip"]],
   ['resourcePacks:[vanilla,"a, b.zip",]', ['vanilla', 'a, b.zip']],
-])('the option %s is read as what it means', (line, value) => {
-  const options = parseGameOptions(`version:3\n${line}\nno option\n:none`)
+])('the option %s is read as what it means, and the same value is no change', (line, value) => {
+  const text = `version:3\n${line}\nno option\n:none`
+  const options = parseGameOptions(text)
   expect(options).toEqual({ version: 3, [line.split(':')[0]!]: value })
+  expect(setGameOptions(text, parseGameOptions(text)).changes).toEqual({})
 })
 
 test('a new instance starts in the language of the system, unless a mod brings options', async () => {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { GameOptions } from '#shared/state/GameOptionsState'
 import { setOptionLines } from './optionLines.ts'
 
@@ -22,7 +23,7 @@ export function setGameOptions(text: string, options: GameOptions): { text: stri
   const isEmpty = Object.keys(current).length === 0
   const isChange = ([name, value]: [string, unknown]) => {
     if (value === undefined) return false
-    return Object.hasOwn(current, name) ? current[name] !== value : isEmpty || PACK_LISTS.includes(name)
+    return Object.hasOwn(current, name) ? !isDeepStrictEqual(current[name], value) : isEmpty || PACK_LISTS.includes(name)
   }
   const changes: GameOptions = Object.fromEntries(Object.entries(options).filter(isChange))
   const values = Object.entries(changes).map(([name, value]) => [name, typeof value === 'string' ? value : JSON.stringify(value)])
