@@ -60,14 +60,14 @@ const isRemote = (origin: string) => !!origin && !origin.startsWith('http://loca
 
 async function followOutage(dispatcher: Dispatcher): Promise<boolean> {
   const answer = createPromiseSignal<boolean>()
-  let isAway = false
   const askAll = async (stop?: AbortSignal) => {
     const servers = new Set([...waiting].flatMap((place) => place.servers))
     await Promise.any([...servers].map((server) => ask(server, dispatcher, stop)))
-    answer.resolve(isAway)
+    answer.resolve(!!stop)
   }
-  // Some servers always take long, so the first request has only the HTTP client's own timeouts.
-  askAll().catch(() => (isAway = true))
+  // Some servers always take long, so the first request has only the HTTP client's own timeouts. If a later one is answered
+  // before it, the network was away.
+  askAll().catch(() => {})
   // Counts rounds instead of time, as the computer may sleep meanwhile.
   for (let waited = 0; waited < OUTAGE_TIMEOUT && waiting.size > 0; waited += INTERVAL) {
     const outcome = await Promise.race([answer, sleep(INTERVAL, undefined)])
