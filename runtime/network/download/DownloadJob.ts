@@ -50,7 +50,7 @@ export class DownloadJob {
       if (whole.end !== -1) return
       this.url = url
       this.contentLength = contentLength
-      this.acceptsRanges = inParts && acceptsRanges
+      this.acceptsRanges = inParts && acceptsRanges && contentLength > 0
       const parts = this.acceptsRanges ? this.rangePolicy.computeRanges(contentLength) : [{ start: 0, end: contentLength - 1 }]
       whole.end = parts[0]!.end
       for (const part of parts.slice(1)) {

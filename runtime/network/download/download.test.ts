@@ -142,12 +142,26 @@ describe('mirrors', () => {
 })
 
 describe('servers that know no parts', () => {
-  test('and break off each time have three tries, but only one before another address', async () => {
+  test('and break off each time have three tries, but only one for each mention before another address', async () => {
     world.on('cut.test', () => ({ headers: { 'accept-ranges': 'none' }, body: 'content', cutAfter: 3 }))
     const { url } = world.offer('http://files.test/file', 'content')
     await expect(get({ url: 'http://cut.test/' })).rejects.toMatchObject({ phase: 'get' })
-    await get({ url: ['http://cut.test/', url] })
-    expect(asked()).toEqual(['/ whole', '/ whole', '/ whole', '/ whole', '/file whole'])
+    await get({ url: ['http://cut.test/', 'http://cut.test/', url] })
+    expect(asked()).toEqual(['/ whole', '/ whole', '/ whole', '/ whole', '/ whole', '/file whole'])
+  })
+
+  test('get no half file continued, even if they offer parts without the size', async () => {
+    let isFirst = true
+    const server = createServer(({ method }, response) => {
+      response.setHeader('accept-ranges', 'bytes')
+      if (method === 'HEAD' || !isFirst) return response.end('first half, second half')
+      isFirst = false
+      response.write('first half, ', () => response.destroy())
+    })
+    onTestFinished(() => void server.close().closeAllConnections())
+    await once(server.listen(0, '127.0.0.1'), 'listening')
+    await get({ url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, dispatcher: new Agent() })
+    expect(readFileSync(destination, 'utf8')).toBe('first half, second half')
   })
 
   test('get one request', async () => {

@@ -92,22 +92,25 @@ class FileDownload {
 
   private async downloadFromAny(file: OutputFile): Promise<void> {
     const failures: unknown[] = []
-    const asked = new Set<string>()
+    /** URLs whose server is slow or broke off. They are tried again after all others, with more time and attempts. */
+    const postponed = new Set<string>()
     for (const urls = [...this.urls]; urls.length > 0;) {
       const url = takeNext(urls)
-      const wasAsked = asked.has(url)
-      const isHurried = urls.length > 0 && !wasAsked && url !== this.options.patientUrl
-      asked.add(url)
+      const isAgain = postponed.has(url)
+      const isHurried = urls.length > 0 && !isAgain && url !== this.options.patientUrl
       try {
-        await this.downloadFrom(url, file, { isHurried, bearsSilence: wasAsked })
+        await this.downloadFrom(url, file, { isHurried, bearsSilence: isAgain })
         noteOutcome(url)
         return
       } catch (error) {
         if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
         noteOutcome(url, error)
-        // A server that is slow or broke off is asked again after all others, with more time and attempts.
-        if (!isLost(error) || !isHurried) failures.push(error)
-        else if (!urls.includes(url)) urls.push(url)
+        if (!isLost(error) || !isHurried) {
+          failures.push(error)
+        } else if (!urls.includes(url)) {
+          postponed.add(url)
+          urls.push(url)
+        }
       }
     }
     if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
