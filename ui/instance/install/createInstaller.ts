@@ -172,5 +172,5 @@ export function createInstaller(tools: InstallerTools) {
     return installService.installForge({ ...(await findForge(minecraft, forge)), side: 'server' })
   }
 
-  return { install, installServer, installLoaders, repair, provideJava }
+  return { install, installServer, repair, provideJava }
 }

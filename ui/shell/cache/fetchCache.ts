@@ -64,22 +64,13 @@ export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, option
 const unobserved = <Data>(data: Data) => (typeof data === 'object' && data ? markRaw(data) : data) as Data
 
 /** Returns the cached value if it is fresh, or else fetches it. */
-export function getCached<Data>({ key, fetcher }: CachedFetch<Data>, { cache, dedupingInterval }: FetchCacheConfig): Promise<Data> {
-  return getCachedByKey(toValue(key), fetcher, cache, dedupingInterval)
-}
-
-async function getCachedByKey<Data>(
-  key: string | undefined,
-  fetcher: CachedFetch<Data>['fetcher'],
-  cache: LocalStorageCache,
-  dedupingInterval: number,
-  { abortSignal = AbortSignal.timeout(TIMEOUT), ttl }: { abortSignal?: AbortSignal; ttl?: number } = {},
-): Promise<Data> {
+export async function getCached<Data>({ key: wanted, fetcher }: CachedFetch<Data>, { cache, dedupingInterval }: FetchCacheConfig): Promise<Data> {
+  const key = toValue(wanted)
   if (!key) throw new Error('Key is required')
   const entry = cache.get(key)
   const isFresh = entry && Date.now() - entry.createdAt < dedupingInterval
   // `mutate` also updates all components that show this key.
-  const state: FetchState<Data> = isFresh ? entry.data : await mutate(key, fetcher(abortSignal), cache, ttl)
+  const state: FetchState<Data> = isFresh ? entry.data : await mutate(key, fetcher(AbortSignal.timeout(TIMEOUT)), cache)
   if (state.error) throw state.error
   return state.data as Data
 }

@@ -1,8 +1,8 @@
 import { useTemplateRef, watch, type ComponentPublicInstance } from 'vue'
 
 /** Scrolls an entry into view when it becomes selected. It may be out of view, such as a new instance at the end of a long list. */
-export function useShownWhenSelected(name: string, isSelected: () => boolean) {
-  const entry = useTemplateRef<ComponentPublicInstance>(name)
+export function useShownWhenSelected(isSelected: () => boolean) {
+  const entry = useTemplateRef<ComponentPublicInstance>('item')
   watch(
     isSelected,
     (isSelected, wasSelected) => {
