@@ -185,7 +185,7 @@ export interface DesktopWindow extends EventEmitter<DesktopWindowEvents> {
   /** Shows the progress, from 0 to 1, on the window's taskbar entry. A negative number removes it. */
   setProgressBar(progress: number): Promise<void>
   openDevTools(): Promise<void>
-  findInPage(text: string, options?: { forward?: boolean; findNext?: boolean; matchCase?: boolean }): Promise<void>
+  findInPage(text: string, options?: { forward?: boolean; matchCase?: boolean }): Promise<void>
   stopFindInPage(): Promise<void>
   /** Whether the page may listen to the microphone; asks the user where the system wants that. */
   requestMicrophone(): Promise<boolean>

@@ -12,7 +12,6 @@ export function createWindowController({ platform, invoke, on, getPathForFile }:
   const control = (operation: WindowOperation) => () => invoke('control', operation)
   return createListenable(emitter, {
     platform,
-    hasSystemFrame: true,
     minimize: control(WindowOperation.Minimize),
     maximize: () => void invoke('control', WindowOperation.Maximize),
     hide: control(WindowOperation.Hide),

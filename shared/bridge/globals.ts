@@ -58,8 +58,6 @@ interface WindowControllerEvents {
 export interface WindowController extends Listenable<WindowControllerEvents> {
   /** `process.platform` of the launcher. The browser's user agent may name another system. */
   readonly platform: string
-  /** Whether the desktop draws the title bar with its buttons, so that the page must not draw its own. */
-  readonly hasSystemFrame: boolean
   minimize(): Promise<boolean>
   /** Maximises the window, or restores it when it is maximised. */
   maximize(): void
@@ -83,7 +81,7 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   showOpenDialog(options?: OpenDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options?: FileDialogOptions): Promise<{ canceled: boolean; filePath?: string }>
   getPathForFile(file: { readonly name: string }): Promise<string>
-  findInPage(text: string, options?: { forward?: boolean; findNext?: boolean; matchCase?: boolean }): Promise<void>
+  findInPage(text: string, options?: { forward?: boolean; matchCase?: boolean }): Promise<void>
   stopFindInPage(): Promise<void>
 }
 

@@ -67,7 +67,6 @@ export interface CurseforgeCategory {
   /** Class of projects to which the category applies, see `CurseforgeClassId`. */
   classId?: number
   parentCategoryId?: number
-  isClass?: boolean
 }
 
 interface CurseforgePicture {
@@ -92,7 +91,6 @@ export interface CurseforgeMod {
   links: { websiteUrl?: string | null; wikiUrl?: string | null; issuesUrl?: string | null; sourceUrl?: string | null }
   downloadCount: number
   thumbsUpCount?: number
-  mainFileId?: number
   primaryCategoryId?: number
   /** Some of the newest files, unsorted. */
   latestFiles?: CurseforgeFile[]

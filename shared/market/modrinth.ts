@@ -29,7 +29,6 @@ export interface ModrinthProject {
   body: string
   icon_url?: string | null
   categories: string[]
-  additional_categories?: string[]
   loaders: string[]
   game_versions: string[]
   client_side: ModrinthSideSupport
@@ -47,7 +46,6 @@ export interface ModrinthProject {
   source_url?: string | null
   wiki_url?: string | null
   discord_url?: string | null
-  donation_urls?: { id: string; platform: string; url: string }[]
 }
 
 export interface ModrinthSearchHit {
@@ -59,7 +57,6 @@ export interface ModrinthSearchHit {
   author: string
   icon_url?: string | null
   categories: string[]
-  display_categories?: string[]
   /** Game versions that the project supports. */
   versions: string[]
   client_side: ModrinthSideSupport
@@ -94,7 +91,6 @@ interface ModrinthVersionDependency {
   /** Null if the dependency is on no market, or if only its version is given. */
   project_id: string | null
   version_id: string | null
-  file_name?: string | null
   dependency_type: 'required' | 'optional' | 'incompatible' | 'embedded'
 }
 
@@ -148,7 +144,6 @@ export interface ModrinthUser {
   username: string
   name?: string | null
   avatar_url?: string | null
-  bio?: string | null
 }
 
 export interface ModrinthTeamMember {
