@@ -158,7 +158,8 @@ function getBodySize(head: string, isPart: boolean): number {
 
 /** Waits for the connection. Its timeout for silence stays set. */
 function opened(socket: Socket, event = 'connect'): Promise<Socket> {
-  socket.setTimeout(TIMEOUT, () => socket.destroy(new Error('The server is silent')))
+  const silence = Object.assign(new Error('The server is silent'), { code: 'UND_ERR_BODY_TIMEOUT' })
+  socket.setTimeout(TIMEOUT, () => socket.destroy(silence))
   return heard(socket, event).then(() => socket)
 }
 

@@ -4,6 +4,7 @@ import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
 import { files as disk } from './fileAccess.ts'
 import { OutputFile } from './OutputFile.ts'
 import { PlainConnection, type PlainConnectionOptions } from './PlainConnection.ts'
+import { noteOutcome, takeNext } from './silentServers.ts'
 import { resolveValidator } from './validators.ts'
 
 /**
@@ -89,7 +90,7 @@ export class PlainDownloads {
       connection = undefined
     }
     for (let index = this.queue.pop(); index !== undefined; index = this.queue.pop()) {
-      const url = new URL([this.files[index]!.url].flat()[0]!)
+      const url = new URL(takeNext([this.files[index]!.url].flat()))
       const { origin } = url
       if (this.signal.aborted || this.getFailures(origin) >= MAX_FAILURES) {
         this.left.push(index)
@@ -107,11 +108,13 @@ export class PlainDownloads {
         }
         this.failures.delete(origin)
         this.listener.onFinished(index)
-      } catch {
+      } catch (error) {
         const isLost = !connection || connection.hasFailed
         leave()
+        const wasAway = isLost && (await this.wasAway(this.files[index]!))
+        if (!wasAway) noteOutcome(url.href, error)
         // The first failure of a file counts as progress, since `before` is -1: servers close idle connections.
-        if (isLost && ((await this.wasAway(this.files[index]!)) || this.arrived.get(index)! > before)) {
+        if (wasAway || (isLost && this.arrived.get(index)! > before)) {
           this.queue.push(index)
         } else {
           this.failures.set(origin, this.getFailures(origin) + 1)

@@ -146,3 +146,20 @@ test.each(['breaks', 'changes'])('many files arrive, and none is fetched again t
   // Only the files in progress are requested again.
   expect(server.asked.length).toBeLessThanOrEqual(80 + 4)
 })
+
+test('many files do not each wait for a silent mirror', async () => {
+  const asked: string[] = []
+  const mirror = createServer(({ method }) => void asked.push(method!))
+  onTestFinished(() => void mirror.close().closeAllConnections())
+  await once(mirror.listen(0, '127.0.0.1'), 'listening')
+  const contents = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`file-${index}`, randomBytes(1000)]))
+  const server = await startShakyServer(contents)
+  const files = listFiles(contents, server.url, createTestFolder()).map((file) => ({
+    ...file,
+    url: [`http://127.0.0.1:${(mirror.address() as AddressInfo).port}/`, file.url],
+  }))
+  let finished = 0
+  for await (const report of createDownloadThread('test').download('run', files, { connectionLimit: 4, proxy: '' })) finished += report.finished.length
+  expect(finished).toBe(30)
+  expect(asked.filter((method) => method === 'GET')).toHaveLength(4)
+})
