@@ -55,8 +55,6 @@ export interface InstanceInstallLock extends InstanceLock {
   oldFiles?: InstanceFile[]
   /** For an update: paths of files that stay unchanged. */
   untouched?: string[]
-  /** For an update: new mods and packs that the user does not want. */
-  declined?: InstanceFile[]
   /** For an update: applied together with the files. */
   edit?: ModpackEdit
 }

@@ -1,5 +1,3 @@
-import type { InstanceFile } from './InstanceFile.ts'
-
 /** What tells to which projects of the markets a file belongs. */
 interface ProjectFile {
   modrinth?: { projectId: string }
@@ -7,19 +5,8 @@ interface ProjectFile {
   downloads?: string[]
 }
 
-/** By what a mod or a pack is known, whatever its version. */
-interface ModIdentity extends ProjectFile {
-  /** Its path without the numbers of its version. */
-  name: string
-}
-
-export function identifyMod({ path, curseforge, ...file }: InstanceFile): ModIdentity {
-  const projectId = getModrinthProject(file)
-  return { modrinth: projectId ? { projectId } : undefined, curseforge, name: path.replace(/[\d.]+/g, '') }
-}
-
-/** What no market tells apart counts by its name. */
-export const isSameMod = (one: ModIdentity, other: ModIdentity): boolean => compareProjects(one, other) ?? one.name === other.name
+/** The ids of the projects that a file belongs to, one for each market that has it. */
+export const getProjects = (file: ProjectFile): string[] => [getModrinthProject, getCurseforgeProject].flatMap((find) => find(file) ?? []).map(String)
 
 /** Whether two files belong to the same project; without an answer where no market knows both. */
 export function compareProjects(one: ProjectFile, other: ProjectFile): boolean | undefined {

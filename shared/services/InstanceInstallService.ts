@@ -45,6 +45,8 @@ export interface InstanceFileUpdate {
    * replaced or removed it and it is the same in both versions of the modpack.
    */
   isPlayersChoice?: boolean
+  /** The same for all files of one mod, such as its old and its new version. They are chosen together. */
+  mod?: number
 }
 
 /** Reasons why an installation cannot continue. */

@@ -2,7 +2,7 @@ import { readFile, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { InstalledFile, InstallKind, InstanceFile, InstanceInstallLock, InstanceLock } from '#shared/instances/InstanceFile'
 import type { InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import { compareProjects, identifyMod, isSameMod } from '#shared/instances/modIdentity'
+import { compareProjects } from '#shared/instances/modIdentity'
 import { getModName, isOff, matchPaths } from '#shared/instances/switchedMods'
 import { InstanceInstallLockSchema, InstanceLockSchema } from '#shared/schemas/instance'
 import { toFileName } from '#shared/util/fileNames'
@@ -14,13 +14,13 @@ import { rename } from '../../files/rename.js'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { createSafeIO, type SafeIO } from '../../files/safeFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
-import { isContentFile } from '../content/isContentFile.ts'
 import { findBackupFolder } from '../findBackupFolder.ts'
 import { getWorkspacePrefix, listWorkspaces } from '../InstanceFolders.ts'
 import { withProject } from './findProjects.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
-import { findSwitched, getGiven, matchReplaced } from './keepSwitches.ts'
+import { findSwitched } from './modSwitches.ts'
+import { getGiven, pairFiles } from './pairFiles.ts'
 
 /** Where each kind of installation is remembered. They go on side by side: a mod from a market must not end those of a friend. */
 const PROFILE_NAMES: Record<InstallKind, string> = {
@@ -40,7 +40,7 @@ const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
 const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSchema))
 
 /** What is to be installed, and from where. */
-export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'declined' | 'edit'>
+export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'edit'>
 
 /** A file that an installation could not bring. */
 interface MissingFile extends InstanceFile {
@@ -49,7 +49,7 @@ interface MissingFile extends InstanceFile {
 }
 
 /** Earlier versions did not write down the kind. */
-type StoredProfile = Omit<InstanceInstallLock, 'kind'> & { kind?: InstallKind; isFromFriend?: boolean }
+type StoredProfile = Omit<InstanceInstallLock, 'kind'> & { kind?: InstallKind; isFromFriend?: boolean; declined?: InstanceFile[] }
 
 /** The origin of files that no later version replaces. */
 export const NO_UPSTREAM: InstanceUpstream = { type: 'peer', id: '' }
@@ -68,7 +68,7 @@ export class InstallRecords {
     if (lock) {
       const isKnown = matchPaths(lock.files.map(({ path }) => path))
       const brought = (await this.#findBrought()).filter((file) => !isKnown(file))
-      return { ...lock, files: [...lock.files, ...brought.map(forgetDigest)] }
+      return { ...lock, files: [...brought.map(forgetDigest), ...lock.files] }
     }
     const first = (await this.readProfiles()).find((profile) => profile.kind === 'new-game' && hasUpstream(profile))
     return first && { version: 1, files: [], upstream: first.upstream, mtime: first.mtime }
@@ -97,8 +97,10 @@ export class InstallRecords {
   async #readProfile(path: string): Promise<InstanceInstallLock | undefined> {
     const stored = (await exists(path)) ? await getProfileFile().readIfExists(path) : undefined
     if (!stored) return undefined
-    if (stored.kind) return { ...stored, kind: stored.kind }
-    const profile = { ...stored, kind: guessKind(stored) }
+    // Earlier versions kept the mods apart that the player did not want from an update.
+    const { declined = [], ...known } = stored
+    const profile = { ...known, files: [...known.files, ...declined], kind: known.kind ?? guessKind(stored) }
+    if (stored.kind) return profile
     const place = this.#getProfilePath(profile)
     if (place === path) return profile
     // A game has only one list of its own files.
@@ -111,9 +113,10 @@ export class InstallRecords {
   async countPendingFiles(name: string): Promise<number> {
     const text = await readFile(join(this.instancePath, name), 'utf8').catch(handleOnlyNotFound)
     if (!text?.trim()) return 0
-    const { files, finishedPath } = JSON.parse(text)
+    const { files, finishedPath, untouched } = JSON.parse(text)
     if (!Array.isArray(files)) return 0
-    return Math.max(1, files.length - (Array.isArray(finishedPath) ? finishedPath.length : 0))
+    const isUntouched = matchPaths(Array.isArray(untouched) ? untouched : [])
+    return Math.max(1, files.filter((file) => !isUntouched(file)).length - (Array.isArray(finishedPath) ? finishedPath.length : 0))
   }
 
   /** The files that the last installation could not bring, without those that the player has put there since. */
@@ -121,14 +124,15 @@ export class InstallRecords {
     return (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere ? [] : [file]))
   }
 
-  /** Mods that have stayed for want of their next version, and that version, which the player has put beside them since. */
+  /** Mods that have stayed because their next version could not be had, and that version, which the player has put beside them since. */
   async findOutlived(): Promise<{ files: InstanceFile[]; oldFiles: InstalledFile[] }> {
     const arrived = await this.#findBrought()
-    const installed = arrived.length > 0 ? ((await getLockFile().readIfExists(join(this.instancePath, LOCK)))?.files ?? []) : []
+    const lock = arrived.length > 0 ? await getLockFile().readIfExists(join(this.instancePath, LOCK)) : undefined
+    const installed = await Promise.all((lock?.files ?? []).map((file) => findSwitched(this.instancePath, file)))
     const pairs = arrived.flatMap(({ standIn, ...file }) => {
-      if (isOff(file)) return []
       const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === standIn)
-      return old ? [{ file, old }] : []
+      // One that is off does no harm, and does not replace one that is on.
+      return old && !isOff(old) && !isOff(file) ? [{ file, old }] : []
     })
     return { files: pairs.map(({ file }) => file), oldFiles: pairs.map(({ old }) => old) }
   }
@@ -140,7 +144,7 @@ export class InstallRecords {
   async #readMissing(): Promise<{ file: MissingFile; isThere: boolean }[]> {
     const content: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
     const files: MissingFile[] = Array.isArray(content) ? content.filter((file) => typeof file?.path === 'string') : []
-    const current = await findSwitched(this.instancePath, files)
+    const current = await Promise.all(files.map((file) => findSwitched(this.instancePath, file)))
     // In its place may still be the file of the version before, or a folder.
     const areThere = await Promise.all(current.map(({ path, hashes }) => validateSha1(join(this.instancePath, path), hashes?.sha1, true).catch(() => false)))
     return files.map((file, index) => (areThere[index] ? { file: current[index]!, isThere: true } : { file, isThere: false }))
@@ -179,26 +183,22 @@ export class InstallRecords {
 
   /** Notes that all files of an installation that could be had are in their places. */
   async complete(profile: InstanceInstallLock): Promise<void> {
-    const { kind, files, upstream, untouched = [], declined = [], missingPath = [] } = profile
-    const unchanged = [...untouched, ...missingPath]
-    const isUnchanged = matchPaths(unchanged)
-    let left: InstalledFile[] = []
+    const { kind, files, upstream, untouched = [], missingPath = [] } = profile
+    const isMissing = matchPaths(missingPath)
+    const isLeft = matchPaths([...untouched, ...missingPath])
+    // Of thousands of files that have all changed as they should, nothing else has to be known.
+    const earlier = hasUpstream(profile) && untouched.length + missingPath.length > 0 ? await this.readLock() : undefined
+    const pairs = pairFiles(earlier?.files ?? [], files)
     if (hasUpstream(profile)) {
-      // There, the game still has what came from the version before. A file that never came would look deleted by the player.
-      const earlier = unchanged.length > 0 ? await findSwitched(this.instancePath, (await this.readLock())?.files ?? []) : []
-      // Whoever has deleted a mod and did not want its new version either is asked again by the next one. That one also replaces
-      // what has stayed because its new version could not be had.
-      const unwanted = [...declined, ...files.filter(matchPaths(missingPath)).map(getGiven)].map(identifyMod)
-      const listed = new Set(files.map(({ path }) => path))
-      const isDeclined = (identity: ReturnType<typeof identifyMod>) => unwanted.some((each) => isSameMod(each, identity))
-      left = earlier.filter((file) => isUnchanged(file) || (!listed.has(file.path) && isContentFile(file.path) && isDeclined(identifyMod(getGiven(file)))))
-      const lock = { version: 1, files: [...files.filter((file) => !isUnchanged(file)), ...left], upstream, mtime: Date.now() }
+      // There, the game still has what came from the version before, or the player has deleted that and is asked again by the next.
+      const left = pairs.flatMap(({ before, now }) => (before && [before, now].some((file) => file && isLeft(file)) ? before : []))
+      const lock = { version: 1, files: [...files.filter((file) => !isLeft(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }
-    // Who has a folder where a file should go can change that. What nobody may install needs no word.
-    const unresolved = files
-      .filter((file) => isUnchanged(file) && isInstallable(file.path))
-      .map((file) => ({ ...file, standIn: findStandIn(file, left, files) }))
+    // What no instance may hold needs no word. All else can be had later, such as when a folder is no longer in the way.
+    const unresolved = pairs.flatMap(({ before, now }): MissingFile[] =>
+      now && isMissing(now) && isInstallable(now.path) ? [{ ...now, standIn: before && getGiven(before).path }] : [],
+    )
     if (unresolved.length > 0) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(unresolved))
     else if (kind === 'update') await unlink(join(this.instancePath, UNRESOLVED_FILES)).catch(handleOnlyNotFound)
     await this.discard(profile)
@@ -214,19 +214,13 @@ export class InstallRecords {
     if (!lock) return
     const replaced = new Map(oldFiles.map((file) => [getModName(file), file]))
     const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(getModName(file))))
-    // What the modpack itself wants there is no choice of the player's.
-    const brought = new Map((await this.#findBrought()).map((file) => [getModName(file), file]))
-    const places = files.map((file) => {
-      const standIn = brought.get(getModName(file))?.standIn
-      return installed.findIndex((old) => old.path === file.path || compareProjects(old, file) || getGiven(old).path === standIn)
-    })
-    if (places.every((place) => place === -1)) return
-    for (const [index, place] of places.entries()) {
-      if (place === -1) continue
-      const file = files[index]!
-      const { original, ...old } = installed[place]!
-      installed[place] = brought.has(getModName(file)) ? forgetDigest(file) : { ...file, original: original ?? old }
-    }
+    // What the modpack itself wants there is no choice of the player's, except for whether it is switched on.
+    const brought = new Map((await this.#findBrought()).map(({ standIn: _, ...file }) => [getModName(file), forgetDigest(getGiven(file))]))
+    const pairs = pairFiles(installed, files).flatMap(({ before, now }) => (before && now ? [{ before, now, missing: brought.get(getModName(now)) }] : []))
+    // Between a modpack and a market, a name alone tells nothing: many packs are called "1.20.zip".
+    const replacements = pairs.filter(({ before, now, missing }) => missing || before.path === now.path || compareProjects(before, now))
+    if (replacements.length === 0) return
+    for (const { before, now, missing } of replacements) installed[installed.indexOf(before)] = missing ?? { ...now, original: getGiven(before) }
     await getLockFile().write(path, { ...lock, files: installed })
   }
 
@@ -253,17 +247,6 @@ export class InstallRecords {
 
 /** No source has what the player has brought, so that it must not go without a copy. What has no digest leaves one. */
 const forgetDigest = (file: InstalledFile): InstalledFile => ({ ...file, hashes: {} })
-
-/**
- * Finds the version before of a mod that could not be had. Some projects have several mods, which belong together.
- * @param left what the game still has of the version before
- * @param files what the modpack has by now
- */
-function findStandIn(missing: InstalledFile, left: InstalledFile[], files: InstalledFile[]): string | undefined {
-  const isListed = matchPaths(files.map(({ path }) => path))
-  const [standIn, ...others] = left.filter(matchReplaced([missing])).filter((file) => !isListed(file))
-  return standIn && others.length === 0 ? getGiven(standIn).path : undefined
-}
 
 /** A modpack that no market knows looked like files from a market that replace nothing. Those can go on as well as it. */
 function guessKind({ oldFiles, isFromFriend }: StoredProfile): InstallKind {

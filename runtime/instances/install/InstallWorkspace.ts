@@ -48,9 +48,12 @@ export class InstallWorkspace {
     return join(this.instancePath, path)
   }
 
-  /** Gives a new file that waits another name. */
-  async rename(path: string, newPath: string): Promise<void> {
-    await moveFile(this.getStagedPath(path), this.getStagedPath(newPath))
+  /**
+   * Gives a new file the name that it will have in the instance.
+   * @param place where it waits
+   */
+  async rename(place: string, path: string): Promise<void> {
+    if (place !== this.getStagedPath(path)) await moveFile(place, this.getStagedPath(path))
   }
 
   /**

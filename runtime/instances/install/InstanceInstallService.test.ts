@@ -256,7 +256,11 @@ test('the next version of a modpack replaces what a market has put in the place 
   const [e1, e2] = [1, 2].map((number) => ({ ...mod('e', number, 'e'), path: `mods/e-${number}.jar.disabled` }))
   await service.installInstanceFiles({ kind: 'market', path, files: [e2!], oldFiles: [e1!] })
   expect(getLock().files.map((file: InstanceFile) => file.path)).toEqual(['mods/a-2.jar', 'mods/b-2.jar', 'mods/c-1.jar', 'mods/e-2.jar.disabled'])
-  await service.installInstanceFiles({ kind: 'update', path, files: [mod('a', 3), mod('b', 3), mod('c', 1), mod('e', 3)], upstream: pack('2') })
+  const update = { kind: 'update' as const, path, files: [mod('a', 3), mod('b', 3), mod('c', 1), mod('e', 3)], upstream: pack('2') }
+  const updates = await service.previewInstanceFiles(structuredClone(update))
+  const getMod = (name: string) => updates.find(({ file }) => file.path === `mods/${name}.jar`)!.mod
+  expect([getMod('a-2'), getMod('b-2')]).toEqual([getMod('a-3'), getMod('b-3')])
+  await service.installInstanceFiles(update)
   expect(Object.keys(read()).toSorted()).toEqual(['mods/a-3.jar', 'mods/b-3.jar', 'mods/c-1.jar', 'mods/d-1.jar', 'mods/e-3.jar.disabled'])
 })
 
@@ -591,19 +595,27 @@ test('a file that has gone is named, and keeps nothing else from being installed
   await vi.waitFor(() => expect(state.unresolvedFiles).toEqual([]))
 })
 
-test('a mod stays while its next version cannot be had, and makes room for the one after that', async () => {
+test('a mod or a pack stays while its next version cannot be had, and makes room for the one after that', async () => {
   const { path, service, read } = await start()
   const update = (version: string, files: InstanceFile[]) => service.installInstanceFiles({ kind: 'update', path, files, upstream: pack(version) })
-  const files = [offer('mods/a-1.jar', 'a1'), offer('mods/b-1.jar', 'b1'), offer('mods/c-1.jar', 'c1')]
+  const files = [offer('mods/a-1.jar', 'a1'), offer('mods/b-1.jar', 'b1'), offer('mods/c-1.jar', 'c1'), offer('resourcepacks/b-1.zip', 'p1')]
   await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') })
   renameSync(join(path, 'mods/c-1.jar'), join(path, 'mods/c-1.jar.disabled'))
 
-  const gone = ['b', 'c'].map((name) => ({ path: `mods/${name}-2.jar`, hashes: {}, downloads: [] }))
+  const gone = ['mods/b-2.jar', 'mods/c-2.jar', 'resourcepacks/b-2.zip'].map((name) => ({ path: name, hashes: { sha1: digest(name) }, downloads: [] }))
   await update('2', [offer('mods/d.jar', 'd'), ...gone])
-  expect(read()).toEqual({ 'mods/b-1.jar': 'b1', 'mods/c-1.jar.disabled': 'c1', 'mods/d.jar': 'd' })
+  expect(read()).toEqual({ 'mods/b-1.jar': 'b1', 'mods/c-1.jar.disabled': 'c1', 'mods/d.jar': 'd', 'resourcepacks/b-1.zip': 'p1' })
 
-  await update('3', [offer('mods/b-3.jar', 'b3'), offer('mods/c-3.jar', 'c3')])
-  expect(read()).toEqual({ 'mods/b-3.jar': 'b3', 'mods/c-3.jar.disabled': 'c3' })
+  // A market has what the modpack's list could not bring. It stays switched off.
+  const [old, upgrade] = ['mods/c-1.jar', 'mods/c-2.jar'].map((name) => ({
+    ...offer(name, name),
+    path: `${name}.disabled`,
+    curseforge: { projectId: 1, fileId: 1 },
+  }))
+  await service.installInstanceFiles({ kind: 'market', path, files: [upgrade!], oldFiles: [old!] })
+
+  await update('3', [offer('mods/b-3.jar', 'b3'), offer('mods/c-3.jar', 'c3'), offer('resourcepacks/b-3.zip', 'p3')])
+  expect(read()).toEqual({ 'mods/b-3.jar': 'b3', 'mods/c-3.jar.disabled': 'c3', 'resourcepacks/b-3.zip': 'p3' })
 })
 
 test('a mod makes room for its next version that the player has put beside it, and nothing else does', async () => {
@@ -847,9 +859,16 @@ test("a friend's game follows its host, but for what the player has switched, ch
   const [backup] = readdirSync(join(game.path, '.backups'))
   expect(readdirSync(join(game.path, '.backups', backup!, 'mods')).sort()).toEqual(['gone.jar', 'mine.jar.disabled', 'off.jar.disabled', 'on.jar'])
 
-  // One alone is no other version of the whole.
+  // The player goes on with the present version of one.
+  const others = await Promise.all(['on.jar.disabled', 'off.jar'].map((name) => make(name)))
+  await game.service.installInstanceFiles({ kind: 'friend', path: game.path, files: [...others, await make('mine.jar', '2')], untouched: ['mods/same-2.jar'] })
+  expect(list()).toHaveLength(6)
+
+  // One alone is no other version of the whole. A copy that is off has no say in it.
+  writeFiles(game.path, { 'mods/old.jar.disabled': await createFabricMod('same', '0') })
   await take(await make('same.jar', '2'))
   expect(list()).toHaveLength(6)
+  expect(readFileSync(join(game.path, 'mods/same.jar'))).toEqual(mods.get('same2'))
 
   // Whoever leaves the friend's mods alone also keeps those that the friend has deleted.
   const untouched = ['on.jar.disabled', 'mine.jar', 'same.jar'].map((name) => `mods/${name}`)

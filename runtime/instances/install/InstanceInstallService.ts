@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import pLimit from 'p-limit'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { InstanceFile, InstanceInstallLock } from '#shared/instances/InstanceFile'
-import { matchPaths } from '#shared/instances/switchedMods'
 import { CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import type {
@@ -32,26 +31,23 @@ import { LockKey } from '../../game/versions/LockKey.ts'
 import { ResourceManager } from '../../resources/ResourceManager.ts'
 import { kResourceWorker, type ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { InstanceService } from '../InstanceService.ts'
-import { isContentFile } from '../content/isContentFile.ts'
 import { PlayedWorlds } from '../saves/PlayedWorlds.ts'
 import { watchFiles } from '../watchFiles.ts'
+import { avoidNameClashes } from './avoidNameClashes.ts'
 import { findProjects } from './findProjects.ts'
-import { followPacks } from './followPacks.ts'
 import { getFriendOf } from './getFriendOf.ts'
-import { getWorld } from './getWorld.ts'
 import { rememberGivenMods } from './givenMods.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
-import { followSwitches, getGiven, keepSwitches, matchReplaced, renameSwitched } from './keepSwitches.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
-import { dropDeleted } from './leaveDeleted.ts'
-import { nameApart } from './nameApart.ts'
 import { nameUpgraded } from './nameUpgraded.ts'
-import { replaceWorlds } from './replaceWorlds.ts'
+import { getGiven } from './pairFiles.ts'
+import { renameInSettings } from './renameInSettings.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
+import { getWorld, replaceWorlds } from './worlds.ts'
 
 /** How long the markets may keep silent about files that a friend gives: both may sit in a room without a way out. In milliseconds. */
 const FRIEND_PATIENCE = 5000
@@ -80,11 +76,11 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       this.log(`Install instance files into ${path}`, id)
       await this.#finishMoves(path)
       await this.#discardOutdated(path, getFriendOf(options.files))
-      const plan = await this.#plan(options)
+      const plan = toPlan(options)
       // The friend may have shared the game again while the player looked at the list.
       if (getFriendOf(plan.files)) plan.files = (await this.#getSharedNow(plan.files)) ?? plan.files
       // Only now is it sure what there is.
-      if (plan.kind === 'market') plan.files = await nameApart(path, plan.files, plan.oldFiles ?? [], await this.#getResources())
+      if (plan.kind === 'market') plan.files = await avoidNameClashes(path, plan.files, plan.oldFiles ?? [], await this.#getResources())
       await this.#install(run, await new InstallRecords(path).createProfile(plan, id), { id })
       return plan.files.map((file) => file.path)
     }
@@ -94,7 +90,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   async previewInstanceFiles(options: InstallInstanceFilesOptions) {
     requireString(options.path)
-    return (await this.#createFinder()).find(options.path, await this.#plan(options))
+    const plan = toPlan(options)
+    const finder = await this.#createFinder()
+    return (await finder.find(options.path, plan, await finder.findPairs(options.path, plan))).updates
   }
 
   async resumeInstanceInstall(path: string, overrides: InstanceFile[] = []) {
@@ -246,13 +244,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const { path } = run
     const records = new InstallRecords(path)
     const finder = await this.#createFinder()
-    const installed = await finder.findInstalled(path, profile)
-    if (profile.kind === 'update') {
-      // Days may have gone by since it was cut off, and the player has switched mods.
-      profile.files = renameSwitched(installed, profile.files)
-      // There may be no game yet that the player could go back to.
-      if (await records.isNewGame()) profile.kind = 'new-game'
-    }
+    const pairs = await finder.findPairs(path, profile)
+    // There may be no game yet that the player could go back to.
+    if (profile.kind === 'update' && (await records.isNewGame())) profile.kind = 'new-game'
     await records.writeProfile(profile)
 
     const workspace = records.openWorkspace(profile)
@@ -273,15 +267,17 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     // Any server can be away for a moment. It is only given up when the player tries again.
     const askServers = isRepeated ? this.app.fetch : undefined
     const complete = () => this.#complete(path, profile)
-    const assertNotPlayed = (updates: InstanceFileUpdate[]) => this.#assertNotPlayed(path, updates)
+    const findUpdates = async (staged?: ReadonlyMap<string, string>) => {
+      const found = await finder.find(path, profile, pairs, staged)
+      const bringsWorlds = profile.kind === 'friend' || profile.kind === 'update'
+      const updates = bringsWorlds ? await replaceWorlds(path, found.updates, profile.untouched, staged) : found.updates
+      await this.#assertNotPlayed(path, updates)
+      return { ...found, updates }
+    }
     const work = task(
       'installInstance',
       async function () {
-        const startTime = Date.now()
-        const { updates: found, refused } = await finder.compare(path, profile.files, installed, profile.untouched)
-        const bringsWorlds = profile.kind === 'friend' || profile.kind === 'update'
-        const updates = bringsWorlds ? await replaceWorlds(path, found, profile.untouched) : found
-        await assertNotPlayed(updates)
+        const { updates, refused } = await findUpdates()
         logger.log(`Instance install delta: ${updates.length} files`)
         if (refused.length > 0) logger.warn('These files have no place in the instance:', refused.map((file) => file.path).join(', '))
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
@@ -291,29 +287,27 @@ export class InstanceInstallService extends AbstractService implements InstanceI
           return false
         })
         if (isFound) await records.writeProfile(profile)
-        // What a new mod replaces stays until it is there.
+        // An upgrade from a market must not take a mod away without bringing the next version.
         const needsAll = profile.kind === 'market'
         await this.all(await handler.prepareInstallFilesTasks(files, needsAll, askServers), { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
         const missing = [...handler.unresolvable, ...refused]
-        const isReplaced = matchReplaced(missing)
-        const changes = updates.filter(({ file, operation }) => !handler.unresolvable.has(file) && !(operation.endsWith('remove') && isReplaced(file)))
-        const wanted = needsAll ? await dropDeleted(path, installed, changes) : changes
-        const followed = await followSwitches(path, installed, profile.files, wanted, workspace)
         if (needsAll && missing.length > 0) throw createMissingError(missing)
-        // Whoever ends the moves after a crash has to know what is not among them.
+        const supplied = files.filter((file) => !handler.unresolvable.has(file))
+        const staged = new Map(supplied.map((file) => [getGiven(file).path, workspace.getStagedPath(file.path)]))
+        const startTime = Date.now()
+        const { updates: moves } = await findUpdates(staged)
+        for (const { file, operation } of moves) if (operation.endsWith('add')) await workspace.rename(staged.get(getGiven(file).path)!, file.path)
+        // After a crash, the next start ends the moves, and reads here what was not among them.
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
-        const supplied = files.filter((file) => !handler.unresolvable.has(file))
-        // What the player asks a market for may be there already, without anybody knowing what the market calls it.
-        const present = needsAll ? updates.filter(({ operation }) => operation === 'keep').map(({ file }) => file) : []
-        const moves = await finder.join(profile, followed, workspace)
-        await assertNotPlayed(moves)
         // From here on, the new version is the nearest one that is whole.
         if (this.isCancelled) throw new CancelledError()
-        const follow = () => followPacks(path, moves).catch(logger.error)
-        await (run.moved = workspace.apply(moves, startTime).then(follow).then(complete))
+        const rename = () => renameInSettings(path, moves).catch(logger.error)
+        await (run.moved = workspace.apply(moves, startTime).then(rename).then(complete))
+        // What the player asks a market for may be there already, without anybody knowing what the market calls it.
+        const present = needsAll ? moves.filter(({ operation }) => operation === 'keep').map(({ file }) => file) : []
         await handler.updateResourceMetadata([...supplied, ...present], modrinth).catch(logger.error)
       },
       { instance: path, operationId: id, id },
@@ -360,7 +354,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     }
     const friend = getFriendOf(profile.files)
-    if (friend) await rememberGivenMods(path, friend, profile.files)
+    if (friend) await rememberGivenMods(path, friend, profile.files.map(getGiven))
     const records = new InstallRecords(path)
     if (profile.kind === 'market') await records.followMarket(profile, async (files) => findProjects(path, files, await this.#getResources()))
     await records.complete(profile)
@@ -378,12 +372,6 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   async #getSharedNow(files: InstanceFile[]) {
     const { registry } = this.app
     return registry.has(kPeerFacade) ? (await registry.get(kPeerFacade)).getSharedNow(files) : undefined
-  }
-
-  async #plan(options: InstallInstanceFilesOptions): Promise<InstallPlan> {
-    if (options.kind !== 'update') return toPlan(options)
-    const installed = await (await this.#createFinder()).findInstalled(options.path, options)
-    return toPlan({ ...options, files: keepSwitches(installed, options.files) })
   }
 
   async #createFinder() {
@@ -409,12 +397,8 @@ function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
   switch (kind) {
     case 'new-game':
       return { kind, files, upstream: options.upstream ?? NO_UPSTREAM }
-    case 'update': {
-      const { upstream, untouched = [], edit } = options
-      const isUntouched = matchPaths(untouched)
-      const declined = files.filter((file) => isUntouched(file) && isContentFile(file.path)).map(getGiven)
-      return { kind, files: files.filter((file) => !isUntouched(file)), upstream, untouched, declined, edit }
-    }
+    case 'update':
+      return { kind, files, upstream: options.upstream, untouched: options.untouched, edit: options.edit }
     case 'market':
       return { kind, files, upstream: NO_UPSTREAM, oldFiles: options.oldFiles ?? [] }
     case 'friend':

@@ -2,23 +2,26 @@ import { join } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import { getSwitchedPath, matchPaths } from '#shared/instances/switchedMods'
+import { matchPaths } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
+import { isDirectory } from '../../files/presence.ts'
 import { getDomainedPath } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { InstanceService } from '../InstanceService.ts'
-import { computeFileUpdates, type GetDigest } from './computeFileUpdates.ts'
+import { isContentFile } from '../content/isContentFile.ts'
+import { createComparison } from './compareContent.ts'
 import { holdsOnly } from './emptyFolders.ts'
-import { joinFriendMods } from './friendMods.ts'
+import { findOwnMods, isMod } from './findOwnMods.ts'
 import { getFriendOf } from './getFriendOf.ts'
+import { readGivenMods } from './givenMods.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
-import type { InstallWorkspace } from './InstallWorkspace.ts'
-import { findSwitched } from './keepSwitches.ts'
-import { leaveDeleted } from './leaveDeleted.ts'
-import { findOwnMods, replaceOwnMods } from './ownMods.ts'
+import { mergeFiles, type MergedFile } from './mergeFiles.ts'
+import { findSwitched } from './modSwitches.ts'
+import { getGiven, pairFiles, type FilePair } from './pairFiles.ts'
+import { getWorld } from './worlds.ts'
 
 interface FoundUpdates {
   updates: InstanceFileUpdate[]
@@ -26,7 +29,7 @@ interface FoundUpdates {
   refused: InstanceFile[]
 }
 
-/** Decides what an installation changes in an instance. */
+/** Decides what an installation changes in an instance: before its files are fetched, and once more when they are there. */
 export class UpdateFinder {
   /** @param learnFiles has the index know which files a version of a modpack has */
   constructor(
@@ -36,53 +39,55 @@ export class UpdateFinder {
     private readonly learnFiles: (upstream: InstanceUpstream) => Promise<unknown>,
   ) {}
 
-  async find(path: string, plan: InstallPlan): Promise<InstanceFileUpdate[]> {
-    const installed = await this.findInstalled(path, plan)
-    const { updates } = await this.compare(path, plan.files, installed)
-    if (plan.kind !== 'update') return updates
-    const own = await findOwnMods(path, plan.files, updates, this.resources)
-    return [...(await leaveDeleted(path, installed, updates, own, this.resources)), ...own]
-  }
-
-  /**
-   * @param installed what the last installation put there
-   * @param untouched the paths that shall stay as they are
-   */
-  async compare(path: string, files: InstanceFile[], installed: InstanceFile[], untouched: string[] = []): Promise<FoundUpdates> {
+  /** Finds what became of each file since its giver gave it last. Fails when an update is one of another modpack. */
+  async findPairs(path: string, plan: InstallPlan): Promise<FilePair[]> {
     const bounds = new InstallBounds(path, this.resources.context.root)
-    const [oldFiles, newFiles] = await Promise.all([installed, files].map((list) => bounds.filter(list)))
-    const found = await computeFileUpdates(path, oldFiles!, newFiles!, this.#getDigest)
-    const placed = new Set(found.map(({ file }) => file.path))
-    const isUntouched = matchPaths(untouched)
-    const updates = found.filter(({ file }) => !isUntouched(file))
-    // A folder of the last version makes room for a file when all that is in it goes anyway.
-    const leaving = new Set(updates.filter(({ operation }) => operation.endsWith('remove')).map(({ file }) => join(path, file.path)))
-    for (const file of newFiles!) {
-      if (placed.has(file.path) || !oldFiles!.some((old) => old.path.startsWith(`${file.path}/`))) continue
-      if (!(await holdsOnly(join(path, file.path), leaving))) continue
-      updates.push({ file, operation: 'add' })
-      placed.add(file.path)
-    }
-    return { updates, refused: files.filter((file) => !placed.has(file.path)) }
+    // Of a friend's mods that the player leaves, only the paths are known. They are no mods that the friend has deleted.
+    const left = plan.kind === 'friend' ? (plan.untouched ?? []).map((name): InstanceFile => ({ path: name, hashes: {} })) : []
+    return pairFiles(await bounds.filter(await this.#findGiven(path, plan)), await bounds.filter([...plan.files, ...left]))
   }
 
-  /** What was installed before. Fails when it came from elsewhere. */
-  async findInstalled(path: string, { kind, upstream, oldFiles = [] }: Pick<InstallPlan, 'kind' | 'upstream' | 'oldFiles'>): Promise<InstalledFile[]> {
-    // Of a new game or a friend's files, nothing was there: what is there now is the player's.
-    if (kind !== 'update') return findSwitched(path, oldFiles)
+  /** What the giver has given to the instance so far. */
+  async #findGiven(path: string, { kind, files, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
+    const friend = getFriendOf(files)
+    // A player who takes no mods now also keeps those that the friend has deleted.
+    if (friend) return files.some(isMod) ? readGivenMods(path, friend) : []
+    if (kind !== 'update') return oldFiles
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
-    if (!lock) return []
-    if (isUpstreamIsSameOrigin(lock.upstream, upstream)) return findSwitched(path, lock.files)
+    if (!lock || isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock?.files ?? []
     throw new InternalError('InstanceUpstreamError', 'The instance is locked by another upstream')
   }
 
-  /** Fits what has arrived to what the player has, by all that was to be installed. */
-  async join({ kind, files, untouched = [] }: InstallPlan, updates: InstanceFileUpdate[], workspace: InstallWorkspace): Promise<InstanceFileUpdate[]> {
-    const friend = getFriendOf(files)
-    if (friend) return joinFriendMods({ friend, files, untouched }, updates, workspace, this.resources, this.#getDigest)
-    if (kind !== 'update') return updates
-    const left = untouched.flatMap((path) => [path, getSwitchedPath(path)].map((each) => ({ path: each })))
-    return replaceOwnMods([...files, ...left], updates, workspace, this.resources)
+  /**
+   * @param plan its mods get the names that they will have, on or off
+   * @param pairs what `findPairs` found
+   * @param staged where the new files wait, by the paths that their giver has for them. Once they are fetched, it is sure which mods
+   * they are, and the player may have switched or deleted some in the meantime
+   */
+  async find(path: string, plan: InstallPlan, pairs: FilePair[], staged?: ReadonlyMap<string, string>): Promise<FoundUpdates> {
+    const kind = getFriendOf(plan.files) ? 'friend' : plan.kind
+    const isUntouched = matchPaths(plan.untouched ?? [])
+    const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
+    // After the download, files that did not have to be fetched are as they were. Only mods and worlds need a second look.
+    const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
+    // A friend who shares fewer than half of the mods of last time, such as one that was mended, has not deleted the others.
+    const given = pairs.filter(({ before }) => before)
+    const isWhole = kind !== 'friend' || given.filter(({ now }) => now).length >= given.length / 2
+    const open = pairs.filter((pair) => (isWhole || pair.now) && !isSettled(pair))
+    const files = await Promise.all(open.map(async ({ before, now }): Promise<MergedFile> => ({ before: before && (await findSwitched(path, before)), now })))
+    if (kind === 'update' || kind === 'friend') await findOwnMods(path, files, this.resources, staged)
+
+    const merged = await mergeFiles(path, kind, files, this.#compare, isReady)
+    const found = merged.flatMap((updates, mod) => updates.map((update) => ({ ...update, mod })))
+    // What one file leaves, another may take.
+    const isRemoval = ({ operation }: InstanceFileUpdate) => operation.endsWith('remove')
+    const taken = new Set(found.filter((update) => !isRemoval(update)).map(({ file }) => file.path))
+    const updates: InstanceFileUpdate[] = found.filter((update) => !isUntouched(update.file) && !(isRemoval(update) && taken.has(update.file.path)))
+
+    const arriving = files.flatMap(({ now }) => (now && isReady(now) && !taken.has(now.path) ? now : []))
+    const blocked = await replaceFolders(path, arriving, updates)
+    const placed = new Set(pairs.flatMap(({ now }) => (now && !blocked.includes(now) ? now : [])))
+    return { updates, refused: plan.files.filter((file) => !placed.has(file) && !isUntouched(file)) }
   }
 
   /** Instances from before there were locks, or from another launcher, have the files of the modpack that they came from. */
@@ -99,7 +104,7 @@ export class UpdateFinder {
     return (await this.resources.getMetadataByHashes(known)).find(({ instance }) => instance)?.instance
   }
 
-  readonly #getDigest: GetDigest = async (file, algorithm) => {
+  readonly #compare = createComparison(async (file, algorithm) => {
     try {
       if (algorithm === 'crc32') return `${await this.worker.checksum(file.path, algorithm)}`
       if (algorithm !== 'sha1') return await this.worker.checksum(file.path, algorithm)
@@ -108,7 +113,24 @@ export class UpdateFinder {
     } catch {
       return undefined
     }
+  })
+}
+
+/**
+ * Has folders of the last version make room for files, if all that is in them goes anyway. Answers with the files that other folders
+ * keep from their places.
+ * @param updates gets the files that have room
+ */
+async function replaceFolders(path: string, files: InstanceFile[], updates: InstanceFileUpdate[]): Promise<InstanceFile[]> {
+  const leaving = new Set(updates.flatMap(({ file, operation }) => (operation.endsWith('remove') ? [join(path, file.path)] : [])))
+  const blocked: InstanceFile[] = []
+  for (const file of files) {
+    const place = join(path, file.path)
+    if (!(await isDirectory(place))) continue
+    if (await holdsOnly(place, leaving)) updates.push({ file, operation: 'add' })
+    else blocked.push(file)
   }
+  return blocked
 }
 
 /** How the index knows a version of a modpack. */

@@ -1,5 +1,18 @@
 import { expect, test } from 'vitest'
-import { chooseTogether } from './fileOperations.ts'
+import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { pairFiles } from '../../../runtime/instances/install/pairFiles.ts'
+import * as operations from './fileOperations.ts'
+
+/** With the old files of a modpack before the new ones. */
+function chooseTogether(files: InstanceFile[], before: string[], after: string[]) {
+  const isNew = ({ path }: InstanceFile) => /2\.|next|1\.1/.test(path)
+  const pairs = pairFiles(
+    files.filter((file) => !isNew(file)),
+    files.filter(isNew),
+  )
+  const updates = pairs.flatMap((pair, mod) => Object.values(pair).flatMap((file) => (file ? [{ file, mod, operation: 'add' as const }] : [])))
+  return operations.chooseTogether(updates, before, after)
+}
 
 test('a mod that is not upgraded keeps its old version', () => {
   const boats = { modrinth: { projectId: 'boats', versionId: '' }, hashes: {} }

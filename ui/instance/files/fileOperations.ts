@@ -1,5 +1,3 @@
-import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 
 type Operation = InstanceFileUpdate['operation']
@@ -18,20 +16,16 @@ export function countOperations(updates: InstanceFileUpdate[]) {
   return { add: count('add', 'backup-add'), remove: count('remove', 'backup-remove'), keep: count('keep') }
 }
 
-/** All else is chosen by itself. */
-const isVersioned = ({ path, modrinth, curseforge }: InstanceFile) => path.startsWith('mods/') || !!modrinth || !!curseforge
-
 /**
  * Selects or deselects all files of a mod together. A mod whose new version is deselected then keeps its old one, and never has both.
  * @param before paths that were selected
  * @param after paths that are selected after the user's click
  */
-export function chooseTogether(files: InstanceFile[], before: string[], after: string[]): string[] {
+export function chooseTogether(updates: InstanceFileUpdate[], before: string[], after: string[]): string[] {
   const isAdded = after.length > before.length
   const [more, fewer] = isAdded ? [after, new Set(before)] : [before, new Set(after)]
   const changed = new Set(more.filter((path) => !fewer.has(path)))
-  const mods = files.filter(isVersioned).map((file) => ({ path: file.path, identity: identifyMod(file) }))
-  const chosen = mods.filter(({ path }) => changed.has(path))
-  const others = new Set(mods.flatMap(({ path, identity }) => (chosen.some((mod) => isSameMod(mod.identity, identity)) ? [path] : [])))
+  const mods = new Set(updates.flatMap(({ file, mod }) => (changed.has(file.path) ? (mod ?? []) : [])))
+  const others = new Set(updates.flatMap(({ file, mod }) => (mods.has(mod!) ? [file.path] : [])))
   return isAdded ? [...new Set([...after, ...others])] : after.filter((path) => !others.has(path))
 }

@@ -1,11 +1,16 @@
 import { linkSync, readFileSync, utimesSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { writeFiles } from '#tests/support/createInstanceApp'
 import { createTestFolder } from '#tests/support/folders'
-import { computeFileUpdates } from './computeFileUpdates.ts'
+import { createComparison } from './compareContent.ts'
+import { mergeFiles } from './mergeFiles.ts'
+import { pairFiles } from './pairFiles.ts'
+
+const computeFileUpdates = async (root: string, before: InstalledFile[], now: InstanceFile[], getDigest: Parameters<typeof createComparison>[0]) =>
+  (await mergeFiles(root, 'update', pairFiles(before, now), createComparison(getDigest))).flat()
 
 vi.mock(import('node:fs/promises'), async (load) => {
   const original = await load()
@@ -156,14 +161,17 @@ test('a world of the modpack that the player has deleted comes back as a whole, 
   ])
 })
 
-test('a file whose name is only spelled in another way stays, where the disk makes no difference', async () => {
-  const root = createTestFolder()
-  // Such a disk answers for both names, with two numbers if it is a memory stick, and lists one.
-  writeFiles(root, { 'mods/Bees.jar': 'bees', 'mods/bees.jar': 'bees' })
-  vi.mocked(readdir).mockResolvedValueOnce(['Bees.jar'] as never)
-  const [before, now] = ['mods/Bees.jar', 'mods/bees.jar'].map((path): InstanceFile => ({ path, hashes: { sha1: 'bees' } }))
-  expect(await computeFileUpdates(root, [before!], [now!], async () => 'bees')).toEqual([{ file: now, operation: 'keep' }])
-})
+test.each(['mods/Bees.jar', 'config/Bees.txt'])(
+  'a file whose name is only spelled in another way stays, where the disk makes no difference: %s',
+  async (path) => {
+    const root = createTestFolder()
+    // Such a disk answers for both names, with two numbers if it is a memory stick, and lists one.
+    writeFiles(root, { [path]: 'bees', [path.toLowerCase()]: 'bees' })
+    vi.mocked(readdir).mockResolvedValueOnce([basename(path)] as never)
+    const [before, now] = [path, path.toLowerCase()].map((path): InstanceFile => ({ path, hashes: { sha1: 'bees' } }))
+    expect(await computeFileUpdates(root, [before!], [now!], async () => 'bees')).toEqual([{ file: now, operation: 'keep' }])
+  },
+)
 
 test('a missing file is added when it should be there', async () => {
   const [a, b] = ['a', 'b'].map((path): InstanceFile => ({ path, hashes: {} }))

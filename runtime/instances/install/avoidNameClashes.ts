@@ -10,7 +10,12 @@ import { withProject } from './findProjects.ts'
  * call a pack "1.20.zip", and who takes a second one wants to keep the first.
  * @param removed makes room for them
  */
-export async function nameApart(instancePath: string, files: InstanceFile[], removed: InstanceFile[], resources: ResourceManager): Promise<InstanceFile[]> {
+export async function avoidNameClashes(
+  instancePath: string,
+  files: InstanceFile[],
+  removed: InstanceFile[],
+  resources: ResourceManager,
+): Promise<InstanceFile[]> {
   const free = new Set(removed.map(({ path }) => path))
   /** By their paths in small letters, which some disks cannot tell from others. */
   const named = new Map<string, InstanceFile>()
@@ -30,7 +35,7 @@ export async function nameApart(instancePath: string, files: InstanceFile[], rem
     for (let number = 0; ; number++) {
       const path = number ? file.path.replace(/(\.[^./]+)?(\.disabled)?$/, ` (${number})$&`) : file.path
       const owner = await findOwner(path)
-      // What nobody knows may be this very project, and is replaced. Under another name it surely is not.
+      // A present file that no market knows may be of this project, and is replaced, unless the new file already had to get another name.
       const isTaken = owner && !isSameFile(owner, file) && (number ? !compareProjects(owner, file) : compareProjects(owner, file) === false)
       if (isTaken) continue
       result.push({ ...file, path })

@@ -1,17 +1,15 @@
 import { join } from 'node:path'
 import type { ModGroup } from '#shared/instances/ModGroup'
-import { identifyMod, isSameMod } from '#shared/instances/modIdentity'
 import { getPathWhenOn } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { GROUPS } from '../content/InstanceModsGroupService.ts'
 import { editPresent, renameChosenPacks } from '../renameChosenPacks.ts'
-import { getGiven } from './keepSwitches.ts'
 
 /**
- * Has the game go on with the packs that an update has brought under other names: its options are the player's, and stay. So do
- * the groups of its mods.
+ * After an update, has the options of the game and the groups of its mods name the new files in place of the old ones. So the game goes
+ * on with the packs that the player has chosen.
  */
-export async function followPacks(instancePath: string, updates: InstanceFileUpdate[]): Promise<void> {
+export async function renameInSettings(instancePath: string, updates: InstanceFileUpdate[]): Promise<void> {
   await renameChosenPacks(instancePath, {
     resourcepacks: findRenamed(updates, 'resourcepacks/'),
     shaderpacks: findRenamed(updates, 'shaderpacks/'),
@@ -31,14 +29,9 @@ function renameMods(text: string, mods: Map<string, string>): string {
 /** The new names of what lies in a folder, by the old ones. */
 function findRenamed(updates: InstanceFileUpdate[], folder: string): Map<string, string> {
   const list = (end: string) =>
-    updates
-      .filter(({ file, operation }) => operation.endsWith(end) && file.path.startsWith(folder))
-      .map(({ file }) => ({ name: file.path.slice(folder.length), identity: identifyMod(getGiven(file)) }))
-  const added = list('add')
-  return new Map(
-    list('remove').flatMap(({ name, identity }) => {
-      const next = added.find((each) => isSameMod(identity, each.identity))
-      return next ? [[name, next.name]] : []
-    }),
-  )
+    updates.flatMap(({ file, operation, mod }) =>
+      operation.endsWith(end) && file.path.startsWith(folder) ? [[mod, file.path.slice(folder.length)] as const] : [],
+    )
+  const added = new Map(list('add'))
+  return new Map(list('remove').flatMap(([mod, name]) => (mod !== undefined && added.has(mod) ? [[name, added.get(mod)!]] : [])))
 }

@@ -1,0 +1,108 @@
+import { readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import pLimit from 'p-limit'
+import type { InstallKind, InstanceFile } from '#shared/instances/InstanceFile'
+import { isOff } from '#shared/instances/switchedMods'
+import type { ResourceFile } from '#shared/resources/Resource'
+import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
+import { getFile } from '../../resources/files.ts'
+import { isContentFile } from '../content/isContentFile.ts'
+import { isSameContent, type CompareContent } from './compareContent.ts'
+import { hasOwnShaders } from './hasOwnShaders.ts'
+import { decide, type Mine } from './mergeRules.ts'
+import { followSwitch } from './modSwitches.ts'
+import { getGiven, type FilePair } from './pairFiles.ts'
+import { findPlayersWorlds, getWorld } from './worlds.ts'
+
+/** What the player has set up in the game lies there, and nowhere else: keys, servers, saved hotbars. */
+const SETTINGS = ['options.txt', 'optionsof.txt', 'optionsshaders.txt', 'servers.dat', 'hotbar.nbt']
+
+/** Most of them only wait for a digest. */
+const FILES_AT_ONCE = 64
+
+export interface MergedFile extends FilePair {
+  /** Of a mod: the versions that the player has from elsewhere. */
+  own?: InstanceFile[]
+}
+
+/**
+ * Finds for each file what its giver gave before, what the player has, and what the giver has now, and has the rules decide by
+ * that. Answers with the changes of each file. New mods get the names that they will have, on or off.
+ * @param isReady whether a new file can take its place. If not, the player keeps what it would replace: worlds lose the blocks of a
+ * mod that is gone
+ */
+export async function mergeFiles(
+  instancePath: string,
+  kind: InstallKind,
+  files: MergedFile[],
+  compare: CompareContent,
+  isReady: (file: InstanceFile) => boolean = () => true,
+): Promise<InstanceFileUpdate[][]> {
+  const find = (file?: InstanceFile) => file && getFile(join(instancePath, file.path))
+  const given = files.flatMap(({ before }) => before ?? [])
+  const names = new Set(files.map(({ now }) => now && getGiven(now).path.toLowerCase()))
+  const worlds = await findPlayersWorlds(instancePath, files, compare)
+
+  /**
+   * @param present the file that its giver gave before
+   * @param hasOther whether something else is there that the new file replaces
+   */
+  async function findMine({ before, now }: FilePair, present: ResourceFile | undefined, hasOther: boolean): Promise<Mine> {
+    const { path } = (before ?? now)!
+    const isSettings = SETTINGS.includes(path)
+    const world = worlds.get(getWorld(path))
+    if (world) return world
+    if (before && present) {
+      // Other games may share the settings, as one file with several names. A new file in its place would end that.
+      const isGiven = (await compare(present, before)) && !(isSettings && (await stat(present.path)).nlink > 1)
+      if (isGiven) return before.original ? 'replaced' : 'given'
+      return isSettings || (await hasOwnShaders(instancePath, path, given)) ? 'personal' : 'changed'
+    }
+    if (hasOther) return isSettings ? 'personal' : 'own'
+    return before && isContentFile(path) ? 'deleted' : 'absent'
+  }
+
+  async function merge({ before, now, own = [] }: MergedFile): Promise<InstanceFileUpdate[]> {
+    const found = await find(before)
+    // What is a folder by now is left alone.
+    const present = found?.isDirectory ? undefined : found
+    if (now) followSwitch(now, present && before, kind === 'friend' ? own : [], names)
+    const target = now?.path === before?.path ? found : await find(now)
+    if (target?.isDirectory) return []
+    const isInPlace = !!present && !!target && (await isOneFile(instancePath, before!.path, now!.path))
+    const isThere = !!now && !!target && ((await compare(target, now)) ?? now.size === target.size)
+    if (isThere && (isInPlace || !present)) return [{ file: now, operation: 'keep' }]
+
+    // Beside those of a modpack, the player's own mods only have to go if the game would load both.
+    const rivals = own.filter((mod) => kind === 'friend' || (!isOff(mod) && !isOff(now!)))
+    const mine = await findMine({ before, now }, present, !!target || rivals.length > 0)
+    const rule = decide(kind, mine, !now ? 'none' : before && isSameContent(getGiven(before), getGiven(now)) ? 'same' : 'other')
+    if (rule === 'leave' || (now && !isThere && !isReady(now))) return []
+
+    const isKept = rule.endsWith('copy')
+    const choice = rule.startsWith('ask') ? { isPlayersChoice: true } : {}
+    const updates: InstanceFileUpdate[] = rivals.map((file) => ({ file, operation: 'backup-remove', ...choice }))
+    if (present && !isInPlace) updates.push({ file: before!, operation: isKept ? 'backup-remove' : 'remove', ...choice })
+    if (isThere) return [...updates, { file: now, operation: 'keep' }]
+    if (!now) return updates
+    // A played world makes room as a whole, also for files that it lacks.
+    const hasBackup = target ? isKept || !isInPlace : isKept && !!getWorld(now.path)
+    return [...updates, { file: now, operation: hasBackup ? 'backup-add' : 'add', ...choice }]
+  }
+
+  const limit = pLimit(FILES_AT_ONCE)
+  return Promise.all(files.map((file) => limit(merge, file)))
+}
+
+/**
+ * Whether two paths lead to one file: some disks take any spelling. Only the folders tell, as such a disk may give the file another
+ * number for each spelling, and as two files that are linked have the same number.
+ */
+async function isOneFile(root: string, present: string, other: string): Promise<boolean> {
+  if (present === other) return true
+  if (present.toLowerCase() !== other.toLowerCase()) return false
+  const [names, otherNames] = [present.split('/'), other.split('/')]
+  const depth = names.findIndex((name, index) => name !== otherNames[index])
+  const listed = await readdir(join(root, ...names.slice(0, depth)))
+  return !listed.includes(names[depth]!) || !listed.includes(otherNames[depth]!)
+}

@@ -1,0 +1,53 @@
+import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
+import { compareProjects, getProjects } from '#shared/instances/modIdentity'
+import { getModName } from '#shared/instances/switchedMods'
+import { isContentFile } from '../content/isContentFile.ts'
+
+/** A mod, a pack or any other file, as its giver gave it before, and as the giver has it now. */
+export interface FilePair {
+  before?: InstalledFile
+  now?: InstalledFile
+}
+
+/** The file as its giver has it, without what the player has made of it. */
+export const getGiven = (file: InstalledFile): InstanceFile => file.original ?? file
+
+/** By what the next version of a file is recognised. The surest signs come first. */
+function getSigns(file: InstalledFile): string[][] {
+  const given = getGiven(file)
+  const name = getModName(given)
+  if (!isContentFile(given.path)) return [[name]]
+  // "bees-1.20-1.jar" may become "bees-1.21-2.jar".
+  const withoutDigits = name.replace(/[\d.]+/g, '')
+  // "bees-0.4-beta3-1.20.jar" may become "bees-0.5-1.21.jar". Only the first word can name a mod by a number, such as "ae2".
+  const words = name.replace(/\.[^./]+$/, '').replace(/(?<=[-_+ ])[^-_+ /]*\d[^-_+ /]*|[-_+ \d.]/g, '')
+  return [[name], [withoutDigits], [words], [...getProjects(given), ...getProjects(file)]]
+}
+
+/**
+ * Finds what became of each file between two lists of the same giver. Some projects have several mods, so that each file is the
+ * next version of one other at most.
+ */
+export function pairFiles(before: InstalledFile[], now: InstalledFile[]): FilePair[] {
+  const left = new Map(now.map((file) => [getGiven(file).path, file]))
+  const pairs = before.map((file): FilePair => {
+    const { path } = getGiven(file)
+    const next = left.get(path)
+    left.delete(path)
+    return { before: file, now: next }
+  })
+  const old = pairs.filter((pair) => !pair.now).map((pair) => ({ pair, given: getGiven(pair.before!), signs: getSigns(pair.before!) }))
+  const candidates = [...left.values()].map((file) => ({ file, given: getGiven(file), signs: getSigns(file) }))
+  for (const rank of [0, 1, 2, 3]) {
+    const bySign = new Map<string, typeof candidates>()
+    for (const each of candidates) for (const sign of each.signs[rank] ?? []) bySign.set(sign, [...(bySign.get(sign) ?? []), each])
+    for (const { pair, given, signs } of old) {
+      if (pair.now) continue
+      const matches = (signs[rank] ?? []).flatMap((sign) => bySign.get(sign) ?? [])
+      const next = matches.find((each) => left.has(each.given.path) && compareProjects(given, each.given) !== false)
+      pair.now = next?.file
+      if (next) left.delete(next.given.path)
+    }
+  }
+  return [...pairs, ...[...left.values()].map((file) => ({ now: file }))]
+}

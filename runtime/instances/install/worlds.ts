@@ -1,0 +1,82 @@
+import { join, relative, sep } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
+import { missing } from '../../files/presence.ts'
+import { walkFolder } from '../../files/walkFolder.js'
+import { getFile } from '../../resources/files.ts'
+import type { CompareContent } from './compareContent.ts'
+import type { Mine } from './mergeRules.ts'
+import type { FilePair } from './pairFiles.ts'
+
+// A world has many files that only fit each other, so that installations treat each world as one thing.
+
+/** The folder of the world that a file of an instance belongs to, if any. */
+export const getWorld = (path: string): string | undefined => /^(saves\/[^/]+)\//.exec(path)?.[1]
+
+/** Finds the worlds of a modpack or a friend in which the player has played, into which they have put files, or which they have deleted. */
+export async function findPlayersWorlds(instancePath: string, pairs: FilePair[], compare: CompareContent): Promise<Map<string | undefined, Mine>> {
+  const worlds = new Map<string, Map<string, FilePair>>()
+  for (const pair of pairs) {
+    const { path } = (pair.before ?? pair.now)!
+    const world = getWorld(path)
+    if (world) worlds.set(world, (worlds.get(world) ?? new Map()).set(path.toLowerCase(), pair))
+  }
+  const found = new Map<string | undefined, Mine>()
+  for (const [world, listed] of worlds) {
+    const isGiven = [...listed.values()].some(({ before }) => before)
+    const isPlayers = async (path: string) => {
+      const pair = listed.get(path.toLowerCase())
+      const file = pair && (await getFile(join(instancePath, path)))
+      if (!file) return !pair && isGiven
+      const matches = await Promise.all([pair.before, pair.now].map((version) => version && compare(file, version)))
+      return !matches.includes(true)
+    }
+    const paths = await listFiles(instancePath, world)
+    if (paths.length === 0 && isGiven) found.set(world, 'deleted')
+    else if ((await Promise.all(paths.map(isPlayers))).includes(true)) found.set(world, 'personal')
+  }
+  return found
+}
+
+/**
+ * Has each world of a friend or a modpack take the place of the one that the player has played as a whole, which goes to the
+ * backups as a whole: regions of the one would not fit into the other.
+ * @param untouched the paths that shall stay as they are
+ * @param staged what has been fetched, once it has
+ */
+export async function replaceWorlds(
+  instancePath: string,
+  updates: InstanceFileUpdate[],
+  untouched: string[] = [],
+  staged?: ReadonlyMap<string, string>,
+): Promise<InstanceFileUpdate[]> {
+  const paths = new Set(updates.map(({ file }) => file.path))
+  const changed = updates.flatMap(({ file, operation }) => (operation.startsWith('backup') ? (getWorld(file.path) ?? []) : []))
+  // Without this file, it is no whole world that comes, and the rest of the present one stays.
+  const worlds = new Set(changed.filter((world) => paths.has(`${world}/level.dat`)))
+
+  const whole = updates.map((update): InstanceFileUpdate => {
+    const { file, operation } = update
+    // The player may have played only while files were fetched, among which this one was not. Then it stays in the new world.
+    if (operation !== 'keep' || !worlds.has(getWorld(file.path) ?? '') || staged?.has(file.path) === false) return update
+    // The file is the same in both worlds. Each needs one, and this machine has it.
+    const present = pathToFileURL(join(instancePath, file.path)).href
+    return { file: { ...file, downloads: [present, ...(file.downloads ?? [])] }, operation: 'backup-add' }
+  })
+  const present = await Promise.all([...worlds].map((world) => listFiles(instancePath, world)))
+  // Some disks ignore the case.
+  const listed = new Set([...paths, ...untouched].map((path) => path.toLowerCase()))
+  const others = present.flat().filter((path) => !listed.has(path.toLowerCase()))
+  return [...whole, ...others.map((path): InstanceFileUpdate => ({ file: { path, hashes: {} }, operation: 'backup-remove' }))]
+}
+
+/** The files of a world at any depth, by their paths in the instance. */
+async function listFiles(instancePath: string, world: string): Promise<string[]> {
+  const path = join(instancePath, world)
+  const files: string[] = []
+  if (await missing(path)) return files
+  for await (const entry of walkFolder(path)) {
+    if (!entry.isDirectory()) files.push(relative(instancePath, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
+  }
+  return files
+}
