@@ -62,9 +62,14 @@ export class InstallWorkspace {
    */
   async apply(updates: InstanceFileUpdate[], startTime: number): Promise<void> {
     const moves: FileMoves = { removed: [], added: [] }
-    for (const { file, operation } of updates) {
-      if (operation === 'keep') continue
-      const stats = await lstat(this.getTarget(file.path)).catch(() => undefined)
+    const changes = updates.filter(({ operation }) => operation !== 'keep')
+    const present = new Map<string, Stats>()
+    await forEach(changes, async ({ file: { path } }) => {
+      const stats = await lstat(this.getTarget(path)).catch(() => undefined)
+      if (stats) present.set(path, stats)
+    })
+    for (const { file, operation } of changes) {
+      const stats = present.get(file.path)
       // No installation makes links.
       const isPlayers = (now: Stats) => operation.startsWith('backup') || now.isSymbolicLink() || now.ctimeMs > startTime
       if (stats && !stats.isDirectory()) moves.removed.push({ path: file.path, isKept: isPlayers(stats) })

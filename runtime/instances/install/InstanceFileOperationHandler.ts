@@ -33,7 +33,8 @@ export class InstanceFileOperationHandler {
   readonly #links: LinkJob[] = []
   readonly #unzips: UnzipJob[] = []
   readonly #downloads: DownloadJob[] = []
-  readonly #archives: SharedZip[] = []
+  /** The open archives by their paths. */
+  readonly #archives = new Map<string, SharedZip>()
   /** What the index knows of files with the same content, by its SHA-1. */
   readonly #copies = new Map<string, ResourceSnapshot[]>()
 
@@ -97,7 +98,8 @@ export class InstanceFileOperationHandler {
   }
 
   dispose() {
-    for (const archive of this.#archives.splice(0)) archive.dispose()
+    for (const archive of this.#archives.values()) archive.dispose()
+    this.#archives.clear()
   }
 
   #createJob({ path }: InstanceFile, size: number) {
@@ -159,8 +161,8 @@ export class InstanceFileOperationHandler {
   /** Gives nothing when the archive is gone. */
   async #openArchive(path: string): Promise<SharedZip | undefined> {
     try {
-      const archive = await (await this.registry.getOrCreate(ZipManager)).open(path)
-      this.#archives.push(archive)
+      const archive = this.#archives.get(path) ?? (await (await this.registry.getOrCreate(ZipManager)).open(path))
+      this.#archives.set(path, archive)
       return archive
     } catch (error) {
       return handleOnlyNotFound(error)
