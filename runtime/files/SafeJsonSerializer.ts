@@ -1,5 +1,6 @@
 import { AnyError, InternalError } from '#shared/exceptions/AnyError'
 import type { Schema } from '#shared/schemas/parts'
+import { tryParseJson } from '#shared/util/tryParseJson'
 import { applySchema, type SchemaError } from './applySchema.ts'
 
 const MAX_PASSES = 10_000
@@ -38,14 +39,14 @@ export class SafeJsonSerializer<Data> {
   deserialize(bytes: Uint8Array, throwIfError = false): Data {
     // Unlike `toString` of a buffer, the decoder removes the byte order mark that some editors write.
     const text = new TextDecoder().decode(bytes)
-    const { value, errors } = this.#repair(tryParse(text))
+    const { value, errors } = this.#repair(tryParseJson(text))
     if (throwIfError && errors.length > 0) throw new DeserializeJsonError(text, errors)
     return value as Data
   }
 
   /** Whether the content is no JSON object, so that nothing in it can be kept. */
   isDamaged(bytes: Uint8Array): boolean {
-    const value = tryParse(new TextDecoder().decode(bytes))
+    const value = tryParseJson(new TextDecoder().decode(bytes))
     return typeof value !== 'object' || !value || Array.isArray(value)
   }
 
@@ -80,14 +81,6 @@ export class SafeJsonSerializer<Data> {
       }
     }
     return { value: Object.assign(value as object, unknown), errors: [...errors, ...unknownErrors] }
-  }
-}
-
-function tryParse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }
 

@@ -1,4 +1,5 @@
 import { InternalError } from '../exceptions/AnyError.ts'
+import { tryParseJson } from '../util/tryParseJson.ts'
 import { type Blank, fillAnswer, isAnswer } from './fillAnswer.ts'
 
 /** Base URL of requests that the launcher forwards to the markets, with the API keys and tokens that the markets need. */
@@ -69,18 +70,10 @@ export abstract class MarketClient {
   protected async read<Answer>(path: string, blank: Blank<Answer>, request?: ClientRequest): Promise<Answer> {
     const response = await this.send(path, request)
     const text = await response.text()
-    const answer = parse(text)
+    const answer = tryParseJson(text)
     // Networks with a sign-in page answer every request with that page.
     if (!isAnswer(answer, blank)) throw new this.ErrorClass(this.baseUrl + path, response.status, text)
     return fillAnswer(answer, blank)
-  }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }
 

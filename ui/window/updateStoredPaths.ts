@@ -1,3 +1,5 @@
+import { tryParseJson } from '#shared/util/tryParseJson'
+
 /** Needed after the user has moved the game data folder. Checks every entry, as any page may have stored a path. */
 export function updateStoredPaths(storage: Storage, from: string, to: string) {
   function movePath(path: string): string {
@@ -15,7 +17,7 @@ export function updateStoredPaths(storage: Storage, from: string, to: string) {
   }
 
   function moveText(text: string): string {
-    const value = tryParse(text)
+    const value = tryParseJson(text)
     if (value === undefined) return movePath(text)
     const moved = JSON.stringify(move(value))
     return moved === JSON.stringify(value) ? text : moved
@@ -29,13 +31,5 @@ export function updateStoredPaths(storage: Storage, from: string, to: string) {
     if (newKey === key && newText === text) continue
     storage.removeItem(key)
     storage.setItem(newKey, newText)
-  }
-}
-
-function tryParse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

@@ -2,6 +2,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
+import { tryParseJson } from '#shared/util/tryParseJson'
 import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
@@ -69,14 +70,14 @@ export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Ui
  */
 export function readManifest(json: Uint8Array, remoteId: string): { info: InstanceInfo; files: Iterable<InstanceFile> } {
   const parts = split(Buffer.from(json.buffer, json.byteOffset, json.length))
-  const info = tryParse(parts.info)
+  const info = tryParseJson(`${parts.info}`)
   if (!isInfo(info)) throw createManifestError()
   return { info: { ...info, ...(limitModpackConfig(info) as typeof info) }, files: readFiles(parts.files, remoteId) }
 }
 
 function* readFiles(list: Buffer[], remoteId: string) {
   for (const json of list) {
-    const file = tryParse(json)
+    const file = tryParseJson(`${json}`)
     if (!isFile(file)) throw createManifestError()
     if (isUsable(file)) yield addSource(file, remoteId)
   }
@@ -125,14 +126,6 @@ function isUsable({ path, size, hashes }: InstanceFile): boolean {
 function addSource(file: InstanceFile, remoteId: string): InstanceFile {
   const downloads = file.downloads?.filter((url) => url.startsWith('https://')) ?? []
   return { ...file, downloads: [...downloads, `peer://${remoteId}/${file.path.split('/').map(encodeURIComponent).join('/')}`] }
-}
-
-function tryParse(json: Buffer): unknown {
-  try {
-    return JSON.parse(`${json}`)
-  } catch {
-    return undefined
-  }
 }
 
 const createManifestError = () => new AnyError('PeerProtocolError', 'What the other player shares is no game')
