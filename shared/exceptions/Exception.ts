@@ -119,7 +119,7 @@ export class ParseException extends Exception<ParseExceptions> {
   static override readonly exceptionName = 'ParseException'
 }
 
-type ExceptionClass<Payload extends { type: string }> = {
+export type ExceptionClass<Payload extends { type: string }> = {
   readonly exceptionName: string
   new (exception: Payload): Exception<Payload>
 }

@@ -2,7 +2,7 @@ import { toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { getNextQuery, getQueryText, replaceQuery } from '../shell/page/useQueryString.ts'
 
-interface QueryConverter<Value> {
+export interface QueryConverter<Value> {
   fromQuery(text: string): Value
   toQuery(value: Value): string
 }

@@ -1,18 +1,13 @@
 import { computed } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { QueryConverters } from '../content/syncRouteQuery.ts'
+import { QueryConverters, type QueryConverter } from '../content/syncRouteQuery.ts'
 import { getQueryText, replaceQuery } from '../shell/page/useQueryString.ts'
-
-interface Converter<Value> {
-  fromQuery(text: string): Value
-  toQuery(value: Value): string
-}
 
 /** The search text and filters are part of the page's URL, so they are still there when the user returns from a modpack. */
 export function useStoreFilters() {
   const route = useRoute()
   const router = useRouter()
-  const useFilter = <Value>(key: string, { fromQuery, toQuery }: Converter<Value>, changes = {}) =>
+  const useFilter = <Value>(key: string, { fromQuery, toQuery }: QueryConverter<Value>, changes = {}) =>
     computed({
       get: () => fromQuery(getQueryText(route.query[key]) ?? ''),
       set: (value) => void replaceQuery(router, { [key]: toQuery(value), ...changes }),

@@ -1,12 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, type InjectionKey } from 'vue'
-import { isCancelled, isExceptionOf, type Exception } from '#shared/exceptions/Exception'
+import { isCancelled, isExceptionOf, type ExceptionClass } from '#shared/exceptions/Exception'
 import { injection } from '../models/injection.ts'
-
-type ExceptionClass<Payload extends { type: string }> = {
-  readonly exceptionName: string
-  new (exception: Payload): Exception<Payload>
-}
 
 type ExceptionHandler<Payload> = (exception: Payload) => void
 /** Returns whether it has handled the error. */
