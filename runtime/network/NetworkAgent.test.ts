@@ -1,11 +1,10 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import { createServer as createSocketServer, type AddressInfo, type Socket } from 'node:net'
-import { request, type Dispatcher, type RetryHandler } from 'undici'
-import { afterEach, describe, expect, test, vi } from 'vitest'
+import { request, type Dispatcher } from 'undici'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createFetch } from './createFetch.ts'
 import { NetworkAgent } from './NetworkAgent.ts'
-import { createRetryDecision, type NoRetryOption } from './retryDecision.ts'
 
 const servers: Server[] = []
 afterEach(() => {
@@ -73,7 +72,7 @@ test('connections go through the proxy while there is one, with the password in 
   const refusal = { exception: { statusCode: 407, url: 'http://game.test' } }
   await expect(createFetch(agent.pools, 'launcher')('http://game.test/')).rejects.toMatchObject(refusal)
   await use('http://127.0.0.1:1')
-  await expect(get(agent, 'http://game.test/', { noRetry: { value: true } })).rejects.toMatchObject({ code: 'ECONNREFUSED' })
+  await expect(get(agent, 'http://game.test/')).rejects.toMatchObject({ code: 'ECONNREFUSED' })
   await use('')
   expect(await get(agent, origin)).toBe('answer')
   expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss%')}`, 'game.test:80 undefined', 'game.test:80 undefined'])
@@ -94,53 +93,11 @@ test('a request that sets out on a connection which the server no longer serves 
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const agent = new NetworkAgent('launcher')
-  const options = { noRetry: { value: true } }
-  expect([await get(agent, origin, options), await get(agent, origin, options)]).toEqual(['ok', 'ok'])
+  expect([await get(agent, origin), await get(agent, origin)]).toEqual(['ok', 'ok'])
   expect(seen).toEqual([2, 1])
-  await expect(get(new NetworkAgent('launcher'), `${origin}/refuse`, options)).rejects.toMatchObject({ code: 'UND_ERR_SOCKET' })
+  await expect(get(new NetworkAgent('launcher'), `${origin}/refuse`)).rejects.toMatchObject({ code: 'UND_ERR_SOCKET' })
   expect(seen).toEqual([2, 1, 1])
   server.close()
-})
-
-describe('whether and when a failed request is tried again', () => {
-  const retryOptions = {
-    maxRetries: 5,
-    minTimeout: 500,
-    maxTimeout: 30_000,
-    timeoutFactor: 2,
-    statusCodes: [503],
-    errorCodes: ['ECONNRESET'],
-    methods: ['GET'],
-  }
-  const status = (statusCode: number, retryAfter?: string) => ({ code: 'UND_ERR_REQ_RETRY', statusCode, headers: { 'retry-after': retryAfter } })
-
-  test.each([
-    ['a broken connection', { code: 'ECONNRESET' }, {}, 3, 2000],
-    ['a busy server', status(503), {}, 1, 500],
-    ['a busy server that names the seconds', status(503, '2'), {}, 1, 2000],
-    ['a busy server that names too many', status(503, '999'), {}, 1, 30_000],
-    ['a busy server that names a past date', status(503, new Date(0).toUTCString()), {}, 1, 500],
-    ['a missing file', status(404), {}, 1, undefined],
-    ['an unknown failure', { code: 'EOTHER' }, {}, 1, undefined],
-    ['a method that may not be repeated', { code: 'ECONNRESET' }, { method: 'POST' }, 1, undefined],
-    ['too many attempts', { code: 'ECONNRESET' }, {}, 6, undefined],
-    ['a request that forbids it', { code: 'ECONNRESET' }, { noRetry: { value: true } }, 1, undefined],
-    ['a host that takes no connection', { code: 'UND_ERR_CONNECT_TIMEOUT' }, { origin: 'http://dead' }, 1, undefined],
-    ['a host that takes no more connections', { code: 'UND_ERR_CONNECT_TIMEOUT' }, { origin: 'http://alive' }, 1, 500],
-  ])('%s', (_name, error, options: NoRetryOption & object, counter, wait) => {
-    vi.useFakeTimers()
-    const decide = createRetryDecision((origin) => ({ isUnused: origin === 'http://dead' }) as never)
-    const callback = vi.fn()
-    const context = { state: { counter }, opts: { method: 'GET', path: '/', retryOptions, ...options } } as Parameters<RetryHandler.RetryCallback>[1]
-    decide(error as never, context, callback)
-    if (wait) {
-      vi.advanceTimersByTime(wait - 1)
-      expect(callback).not.toHaveBeenCalled()
-      vi.advanceTimersByTime(1)
-    }
-    expect(callback.mock.calls).toEqual([[wait ? null : error]])
-    vi.useRealTimers()
-  })
 })
 
 test('other requests take the same road, and their failures have names', async () => {

@@ -1,7 +1,6 @@
 import { OriginPools } from './OriginPools.ts'
 import { ProxyConnector } from './ProxyConnector.ts'
-import { createRetryDecision } from './retryDecision.ts'
-import { Dispatcher, errors, redirect, retry } from './undici.ts'
+import { Dispatcher, errors, redirect } from './undici.ts'
 
 export const DEFAULT_CONNECTION_LIMIT = 64
 
@@ -14,18 +13,18 @@ export interface NetworkSettings {
   proxyExceptions?: string[]
 }
 
-/** Sends the requests of all downloads. Uses the proxy, follows redirects and retries. */
+/** Sends the requests of all downloads. Uses the proxy and follows redirects. */
 export class NetworkAgent extends Dispatcher {
   readonly pools: OriginPools
   connectionLimit = DEFAULT_CONNECTION_LIMIT
   private readonly connector = new ProxyConnector()
-  private readonly stages: Dispatcher
+  private readonly redirectingPools: Dispatcher
 
   constructor(private readonly userAgent: string) {
     super()
     const clientOptions = { connect: this.connector.connect, headersTimeout: 45_000, bodyTimeout: 60_000 }
     this.pools = new OriginPools(clientOptions, () => this.connectionLimit)
-    this.stages = this.pools.compose(redirect({ maxRedirections: 5 }), retry({ retry: createRetryDecision((origin) => this.pools.get(origin)) }))
+    this.redirectingPools = this.pools.compose(redirect({ maxRedirections: 5 }))
   }
 
   /** The limit changes at once, the proxy with the next connection. */
@@ -41,7 +40,7 @@ export class NetworkAgent extends Dispatcher {
       throw new errors.InvalidArgumentError('Credentials for the proxy belong into its address, not into a request')
     }
     if (!names.includes('user-agent')) headers['user-agent'] = this.userAgent
-    return this.stages.dispatch({ ...options, headers }, handler)
+    return this.redirectingPools.dispatch({ ...options, headers }, handler)
   }
 }
 

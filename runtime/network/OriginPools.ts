@@ -21,12 +21,9 @@ export class OriginPools extends Dispatcher {
   }
 
   override dispatch(options: Dispatcher.DispatchOptions, handler: Dispatcher.DispatchHandler): boolean {
-    this.getOrOpen(originOf(options.origin!)).dispatch(options, handler)
+    const { origin } = options
+    this.getOrOpen(typeof origin === 'string' ? origin : origin!.origin).dispatch(options, handler)
     return true
-  }
-
-  get(origin: string | URL): ConnectionPool | undefined {
-    return this.pools.get(originOf(origin))
   }
 
   getStatus(): Record<string, PoolStatus> {
@@ -34,9 +31,9 @@ export class OriginPools extends Dispatcher {
   }
 
   async remove(origin: string): Promise<void> {
-    const pool = this.get(origin)
+    const pool = this.pools.get(origin)
     if (!pool) return
-    this.pools.delete(originOf(origin))
+    this.pools.delete(origin)
     await Promise.race([pool.close(), sleep(CLOSE_TIMEOUT, undefined, { ref: false })])
     await pool.destroy()
   }
@@ -53,5 +50,3 @@ export class OriginPools extends Dispatcher {
     return pool
   }
 }
-
-const originOf = (origin: string | URL) => (typeof origin === 'string' ? origin : origin.origin)

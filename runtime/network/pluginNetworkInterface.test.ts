@@ -35,7 +35,7 @@ test('downloads follow the settings of the network while the program runs', asyn
 
   const get = async (url = 'http://files.test') => {
     await network.destroyPool(url)
-    return request(url, { dispatcher, ...{ noRetry: { value: true } } }).then(
+    return request(url, { dispatcher }).then(
       ({ body }) => body.text(),
       (error) => error.code,
     )

@@ -13,10 +13,6 @@ declare module 'undici/lib/core/errors.js' {
   export { errors as default } from 'undici'
 }
 
-declare module 'undici/lib/dispatcher/agent.js' {
-  export { Agent as default } from 'undici'
-}
-
 declare module 'undici/lib/dispatcher/client.js' {
   export { Client as default } from 'undici'
 }
@@ -32,9 +28,4 @@ declare module 'undici/lib/dispatcher/pool.js' {
 declare module 'undici/lib/interceptor/redirect.js' {
   import { interceptors } from 'undici'
   export default interceptors.redirect
-}
-
-declare module 'undici/lib/interceptor/retry.js' {
-  import { interceptors } from 'undici'
-  export default interceptors.retry
 }

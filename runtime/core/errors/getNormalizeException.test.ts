@@ -18,7 +18,6 @@ test.each([
   [new errors.HeadersTimeoutError(), 'TIMED_OUT'],
   [new errors.BodyTimeoutError(), 'TIMED_OUT'],
   [new errors.ProxyConnectionError(new Error()), 'PROXY_CONNECTION_FAILED'],
-  [new errors.RequestRetryError('Content-Range mismatch', 200, {} as never), 'CONNECTION_RESET'],
   [new errors.RequestAbortedError(), undefined],
   [new AggregateError([new errors.SocketError(), new errors.SocketError()]), 'SOCKET_NOT_CONNECTED'],
   [new AggregateError([new errors.SocketError(), new Error()]), undefined],

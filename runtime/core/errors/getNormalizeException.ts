@@ -19,8 +19,6 @@ const codes: Record<string, NetworkExceptionCode> = {
   UND_ERR_BODY_TIMEOUT: NetworkExceptionCode.TIMED_OUT,
   UND_ERR_PRX_CONN: NetworkExceptionCode.PROXY_CONNECTION_FAILED,
   UND_ERR_RESPONSE: NetworkExceptionCode.HTTP_STATUS,
-  // The server has answered all retries with an error status.
-  UND_ERR_REQ_RETRY: NetworkExceptionCode.HTTP_STATUS,
 }
 
 /** Returns the exception with which pages explain a cancellation or a network failure; undefined for other errors. */
@@ -54,8 +52,6 @@ function getSystemFailure({ code, syscall }: NodeJS.ErrnoException): NetworkExce
 }
 
 function getHttpFailure({ code = '', statusCode = 0, body = '', url, options = {} }: HttpClientError): NetworkExceptions | undefined {
-  // The connection broke, and the retry did not continue where the answer had stopped. The server has not refused the request.
-  if (code === 'UND_ERR_REQ_RETRY' && statusCode < 300) return fail(NetworkExceptionCode.CONNECTION_RESET)
   const known = codes[code]
   if (known !== NetworkExceptionCode.HTTP_STATUS) return known && fail(known)
   const { method = '', origin, path = '' } = options

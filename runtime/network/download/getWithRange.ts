@@ -1,6 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import type { SilenceOption } from '../ConnectionPool.ts'
-import type { NoRetryOption } from '../retryDecision.ts'
 import { errors, type Dispatcher } from '../undici.ts'
 import type { Range } from './DefaultRangePolicy.ts'
 import type { OutputFile } from './OutputFile.ts'
@@ -60,13 +59,11 @@ export function getWithRange(
     const abort = () => receiver.stop(new errors.RequestAbortedError())
     abortSignal?.addEventListener('abort', abort)
 
-    const options: Dispatcher.DispatchOptions & NoRetryOption & SilenceOption = {
+    const options: Dispatcher.DispatchOptions & SilenceOption = {
       origin: url.origin,
       path: url.pathname + url.search,
       method: 'GET',
       headers: range.end === -1 ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
-      // `DownloadJob` retries instead, as it knows whether there is a network.
-      noRetry: { value: true },
       ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : !transfer.bearsSilence && { silenceTimeout: SILENCE_TIMEOUT }),
     }
     try {

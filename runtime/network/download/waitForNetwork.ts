@@ -5,7 +5,6 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import type { ProbeOption } from '../ConnectionPool.ts'
 import { forgetServers, getKnownServers } from '../heardServers.ts'
-import type { NoRetryOption } from '../retryDecision.ts'
 import type { Dispatcher } from '../undici.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 
@@ -82,7 +81,7 @@ async function followOutage(dispatcher: Dispatcher): Promise<boolean> {
 
 /** Rejects if there is no answer of any kind. */
 async function ask(origin: string, dispatcher: Dispatcher, signal?: AbortSignal): Promise<void> {
-  const options: ProbeOption & NoRetryOption = { isProbe: true, noRetry: { value: true } }
+  const options: ProbeOption = { isProbe: true }
   try {
     const { body } = await dispatcher.request({ origin, path: '/', method: 'HEAD', signal, ...options })
     body.on('error', () => {}).resume()
