@@ -10,8 +10,6 @@ import { normalizeVersionJson, type NormalizedVersion } from './normalizeVersion
 import { getPlatform, type Platform } from './platform.ts'
 import { checkAllowed } from './rules.ts'
 
-export type { ResolvedVersion }
-
 /** Functions that read and merge version files. Nothing is cached: every call reads the files again. */
 export const Version = {
   parse,
