@@ -7,15 +7,15 @@ import { exists } from '../../files/presence.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { isInstallable } from './isInstallable.ts'
 
-/** The folders of the game data from which all games are made and run. Players link them to other disks, too. */
+/** Folders of the game data that all games use. Some players link them to other disks. */
 const SHARED = ['assets', 'jre', 'labymod-neo', 'libraries', 'modpacks', 'versions', '.cache', '.fabric', '.mixin.out']
 
 /**
- * Decides what installations may touch in an instance, whoever asks for them. The folders of games have links: those of the
- * player are followed, those of the launcher lead to what all games run, such as their libraries.
+ * Decides which files installations may write. An instance contains links: those of the player are followed. Those of the launcher
+ * lead to folders that all games share, such as the libraries, where no installation of one game may write.
  */
 export class InstallBounds {
-  /** Where folders really lie, by their paths in the instance; nothing when the way there leads through what is shared. */
+  /** Real paths of folders, by their paths in the instance. Undefined if a shared folder is on the way. */
   readonly #places = new Map<string, Promise<string | undefined>>()
   #roots?: Promise<string[]>
 
@@ -25,10 +25,10 @@ export class InstallBounds {
     private readonly gameData: string,
   ) {}
 
-  /** What is left of a list from outside. Of names that the disk cannot tell apart, the last one counts. */
+  /** Removes the files that may not be written. Of several names that are the same for the disk, the last one counts. */
   async filter(list: InstanceFile[]): Promise<InstanceFile[]> {
     const files = list.filter(({ path }) => isInstallable(path))
-    // Every instance has this file, in small letters.
+    // Every instance has an `instance.json`. If the disk also finds it in capital letters, it ignores the case.
     const ignoresCase = await exists(join(this.instancePath, 'INSTANCE.JSON'))
     const spell = (path: string) => (ignoresCase ? path.toLowerCase() : path)
     const lastNames = new Map(files.map(({ path }) => [spell(path), path]))
@@ -42,7 +42,7 @@ export class InstallBounds {
   async #isOpen(folder: string): Promise<boolean> {
     const [instance, gameData] = await this.#getRoots()
     const place = await this.#getPlace(folder)
-    // The files that lie there are the launcher's own.
+    // Files directly in the game data folder belong to the launcher.
     return !!place && (isInside(instance!, place) || !isSamePath(place, gameData!))
   }
 
@@ -52,14 +52,14 @@ export class InstallBounds {
     return known
   }
 
-  /** Step by step, as a link in a shared folder leads out of it again. */
+  /** Resolves one folder after the other, since a link in a shared folder may lead out of it again. */
   async #follow(folder: string): Promise<string | undefined> {
     const [instance, , ...shared] = await this.#getRoots()
     if (folder === '.') return instance
     const parent = await this.#getPlace(dirname(folder))
     if (!parent) return undefined
     const place = await findRealPath(join(parent, basename(folder)))
-    // Other launchers keep games in the folders of their versions.
+    // Other launchers keep each game in the folder of its version, which is a shared folder here.
     const isOwn = (root: string) => isInside(root, instance!) && isInside(instance!, place)
     return shared.some((root) => isInside(root, place) && !isOwn(root)) ? undefined : place
   }

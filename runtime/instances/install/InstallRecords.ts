@@ -22,7 +22,7 @@ import { isInstallable } from './isInstallable.ts'
 import { findSwitched } from './modSwitches.ts'
 import { getGiven, pairFiles } from './pairFiles.ts'
 
-/** Where each kind of installation is remembered. They go on side by side: a mod from a market must not end those of a friend. */
+/** The record of each kind of installation. There are several, so that a mod from a market does not discard the rest of a friend's mods. */
 const PROFILE_NAMES: Record<InstallKind, string> = {
   'new-game': '.install-profile',
   update: '.install-profile',
@@ -33,7 +33,7 @@ export const PROFILES = [...new Set(Object.values(PROFILE_NAMES))]
 const LOCK = 'instance-lock.json'
 export const UNRESOLVED_FILES = 'unresolved-files.json'
 
-// Made when they are first needed, since the start of the launcher would wait for it.
+// Created at the first use, since this would delay the start of the launcher.
 let lockFile: SafeIO<InstanceLock> | undefined
 let profileFile: SafeIO<StoredProfile> | undefined
 const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
@@ -42,9 +42,9 @@ const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSc
 /** What is to be installed, and from where. */
 export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'edit'>
 
-/** A file that an installation could not bring. */
+/** A file that no source had. */
 interface MissingFile extends InstanceFile {
-  /** The path of the mod that has stayed in its place. */
+  /** Path of the earlier version, which was kept instead. */
   standIn?: string
 }
 
@@ -55,13 +55,13 @@ type StoredProfile = Omit<InstanceInstallLock, 'kind'> & { kind?: InstallKind; i
 export const NO_UPSTREAM: InstanceUpstream = { type: 'peer', id: '' }
 const hasUpstream = ({ upstream }: InstallPlan) => upstream.type !== 'peer' || !!upstream.id
 
-/** What the folder of an instance says of its installations: the last one that completed, and those that have not. */
+/** The records of installations in the folder of an instance: the last completed one, and those that can be resumed. */
 export class InstallRecords {
   constructor(private readonly instancePath: string) {}
 
   /**
-   * What the modpack has put there, with the files of it that the player has brought. While the first files of a game are on
-   * their way, that is nothing.
+   * The files that the modpack put into the instance, and those of its missing files that the player has added since. The list is
+   * empty while the first installation of the game is still open.
    */
   async readLock(): Promise<InstanceLock | undefined> {
     const lock = await getLockFile().readIfExists(join(this.instancePath, LOCK))
@@ -74,7 +74,7 @@ export class InstallRecords {
     return first && { version: 1, files: [], upstream: first.upstream, mtime: first.mtime }
   }
 
-  /** A new installation, which nobody knows of yet. */
+  /** Creates the record of a new installation, without writing it. */
   async createProfile(plan: InstallPlan, id: string | undefined): Promise<InstanceInstallLock> {
     const now = new Date()
     const backup = await findBackupFolder(this.instancePath, now)
@@ -88,7 +88,7 @@ export class InstallRecords {
     }
   }
 
-  /** The installations that have not completed. */
+  /** Reads the records of all open installations. */
   async readProfiles(): Promise<InstanceInstallLock[]> {
     const profiles = await Promise.all(PROFILES.map((name) => this.#readProfile(join(this.instancePath, name))))
     return profiles.filter((profile) => profile !== undefined)
@@ -103,7 +103,7 @@ export class InstallRecords {
     if (stored.kind) return profile
     const place = this.#getProfilePath(profile)
     if (place === path) return profile
-    // A game has only one list of its own files.
+    // Another installation of the game's own files is open. This one continues like files from a market.
     if (await exists(place)) return { ...profile, kind: 'market' }
     await rename(path, place)
     return profile
@@ -145,22 +145,22 @@ export class InstallRecords {
     const content: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
     const files: MissingFile[] = Array.isArray(content) ? content.filter((file) => typeof file?.path === 'string') : []
     const current = await Promise.all(files.map((file) => findSwitched(this.instancePath, file)))
-    // In its place may still be the file of the version before, or a folder.
+    // A file of the earlier version or a folder may have this path, so the content counts.
     const areThere = await Promise.all(current.map(({ path, hashes }) => validateSha1(join(this.instancePath, path), hashes?.sha1, true).catch(() => false)))
     return files.map((file, index) => (areThere[index] ? { file: current[index]!, isThere: true } : { file, isThere: false }))
   }
 
-  /** Whether the first files of the game are still to come. */
+  /** Whether the first installation of the game is still open. */
   async isNewGame(): Promise<boolean> {
     return (await this.readProfiles()).some(({ kind }) => kind === 'new-game')
   }
 
-  /** Whether the game is whole without an installation, as it was before. */
+  /** Whether an installation can be discarded. The game must have been complete before, and no file may have been moved yet. */
   async canDoWithout(profile: InstanceInstallLock): Promise<boolean> {
     return profile.kind !== 'new-game' && !(await this.openWorkspace(profile).isMoving())
   }
 
-  /** Remembers an installation until it completes. It takes the place of an earlier one of its kind. */
+  /** Writes the record of an open installation. It replaces an earlier one of its kind. */
   async writeProfile(profile: InstanceInstallLock): Promise<void> {
     // The game may have been deleted meanwhile.
     await requireFolder(this.instancePath)
@@ -170,7 +170,7 @@ export class InstallRecords {
     if (earlier && earlier.workspace !== profile.workspace) await this.openWorkspace(earlier).delete()
   }
 
-  /** The folders are found by their names: the instance may have been moved, and its files may come from anywhere. */
+  /** Only the names of the stored folders count: the instance may have been moved, or the record may come from a stranger. */
   openWorkspace({ workspace, backup }: Pick<InstanceInstallLock, 'workspace' | 'backup'>): InstallWorkspace {
     const name = basename(workspace)
     const isOwn = name.startsWith(this.#workspacePrefix)
@@ -181,21 +181,21 @@ export class InstallRecords {
     )
   }
 
-  /** Notes that all files of an installation that could be had are in their places. */
+  /** Records that an installation has completed. */
   async complete(profile: InstanceInstallLock): Promise<void> {
     const { kind, files, upstream, untouched = [], missingPath = [] } = profile
     const isMissing = matchPaths(missingPath)
     const isLeft = matchPaths([...untouched, ...missingPath])
-    // Of thousands of files that have all changed as they should, nothing else has to be known.
+    // Only files that were kept from the earlier version need its list, which can have thousands of entries.
     const earlier = hasUpstream(profile) && untouched.length + missingPath.length > 0 ? await this.readLock() : undefined
     const pairs = pairFiles(earlier?.files ?? [], files)
     if (hasUpstream(profile)) {
-      // There, the game still has what came from the version before, or the player has deleted that and is asked again by the next.
+      // For files that were not installed, the entry of the earlier version stays: the next update compares the game with it.
       const left = pairs.flatMap(({ before, now }) => (before && [before, now].some((file) => file && isLeft(file)) ? before : []))
       const lock = { version: 1, files: [...files.filter((file) => !isLeft(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }
-    // What no instance may hold needs no word. All else can be had later, such as when a folder is no longer in the way.
+    // Only files that may be installed are listed as missing: the player can still add these.
     const unresolved = pairs.flatMap(({ before, now }): MissingFile[] =>
       now && isMissing(now) && isInstallable(now.path) ? [{ ...now, standIn: before && getGiven(before).path }] : [],
     )
@@ -229,7 +229,7 @@ export class InstallRecords {
     await unlink(this.#getProfilePath(profile)).catch(handleOnlyNotFound)
   }
 
-  /** Deletes what was fetched for installations that nobody knows of any more. */
+  /** Deletes the workspaces that belong to no open installation. */
   async deleteStrays(): Promise<void> {
     const known = (await this.readProfiles()).map((profile) => this.openWorkspace(profile).path)
     const strays = (await listWorkspaces(this.instancePath)).filter((path) => !known.includes(path))
@@ -245,10 +245,10 @@ export class InstallRecords {
   }
 }
 
-/** No source has what the player has brought, so that it must not go without a copy. What has no digest leaves one. */
+/** Removes the digests of a file that the player has added. An update then keeps a copy of it, which matters as no source has the file. */
 const forgetDigest = (file: InstalledFile): InstalledFile => ({ ...file, hashes: {} })
 
-/** A modpack that no market knows looked like files from a market that replace nothing. Those can go on as well as it. */
+/** Guesses the kind for records of earlier versions. They stored a modpack without a market like files from a market that replace nothing. */
 function guessKind({ oldFiles, isFromFriend }: StoredProfile): InstallKind {
   if (isFromFriend) return 'friend'
   if (!oldFiles) return 'update'

@@ -2,20 +2,20 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { type BaseTask, CANCEL_TIMEOUT, CancelledError } from '../../core/tasks/BaseTask.ts'
 import type { SubmitTask } from '../../core/tasks/keys.ts'
 
-/** The time in which installations have an instance to themselves, and the wait for it. */
+/** One use of an instance by installations, including the wait until the earlier uses have ended. */
 export class InstallRun {
   hasBegun = false
-  /** Present from the moment in which the new files begin to take their places. */
+  /** Set once the new files are being moved into the instance. */
   moved?: Promise<void>
-  /** Whether another installation of the player's has ended this one. */
+  /** Whether another installation has cancelled this one, to take its turn. */
   isReplaced = false
   readonly ended = createPromiseSignal()
   #isOver = false
   #task?: BaseTask
 
   /**
-   * @param endsPaused whether a paused one makes way for it
-   * @param isAwaited whether another such one waits for this one to end
+   * @param endsPaused whether this run cancels a paused one instead of waiting for it
+   * @param isAwaited whether a run with `endsPaused` waits for this one
    */
   constructor(
     readonly path: string,
@@ -23,7 +23,7 @@ export class InstallRun {
     private readonly isAwaited: () => boolean,
   ) {}
 
-  /** Runs the task of an installation. One that is cancelled when its files move already completes all the same. */
+  /** Runs the task of an installation. If it is cancelled while files are being moved, the installation still completes. */
   async follow(task: BaseTask, submit: SubmitTask): Promise<void> {
     if (this.#isOver) throw new CancelledError()
     this.#task = task
@@ -37,14 +37,14 @@ export class InstallRun {
     }
   }
 
-  /** Cancels what is still to come, and completes when nothing writes to the instance any more. */
+  /** Cancels the run, and completes when it no longer writes to the instance. */
   readonly end = async (): Promise<void> => {
     this.#isOver = true
     await this.#task?.cancel(CANCEL_TIMEOUT)
     await this.ended
   }
 
-  /** Ends what is paused once another installation waits for it. */
+  /** Cancels the run if it is paused while another installation waits for it. */
   readonly makeWay = (): void => {
     if (!this.#task?.isPaused || !this.isAwaited()) return
     this.isReplaced = true

@@ -10,9 +10,9 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { removeIfEmpty } from './emptyFolders.ts'
 
-/** What has to move for an installation to take effect, by the files' paths in the instance. */
+/** The moves of an installation, by the paths in the instance. */
 interface FileMoves {
-  /** The files that make room. Those that are the player's are kept, the others are deleted at the end. */
+  /** Files that leave the instance: to the backups if `isKept`, else they are deleted at the end. */
   removed: { path: string; isKept: boolean }[]
   /** The new files. */
   added: string[]
@@ -23,13 +23,13 @@ type Move = [from: string, to: string]
 const MOVES_AT_ONCE = 16
 
 /**
- * The folder beside an instance in which its new files wait until all of them are there. Then they change places with the
- * old ones. What is to move is written down before, so that it can be finished after a crash.
+ * The folder beside an instance that collects its new files. Once it has all of them, they are exchanged with the old ones. The list of
+ * moves is written first, so that the next start can complete them after a crash.
  */
 export class InstallWorkspace {
   readonly #movesFile: string
 
-  /** @param backup receives the files of the player that make room */
+  /** @param backup folder for replaced files of the player */
   constructor(
     private readonly instancePath: string,
     readonly path: string,
@@ -38,27 +38,27 @@ export class InstallWorkspace {
     this.#movesFile = join(path, 'moves.json')
   }
 
-  /** Where a new file waits. */
+  /** The path of a new file in the workspace. */
   getStagedPath(path: string): string {
     return join(this.path, 'new', path)
   }
 
-  /** Where a file of the instance belongs. */
+  /** The path of a file in the instance. */
   getTarget(path: string): string {
     return join(this.instancePath, path)
   }
 
   /**
-   * Gives a new file the name that it will have in the instance.
-   * @param place where it waits
+   * Gives a new file in the workspace the name that it will have in the instance.
+   * @param place its present path in the workspace
    */
   async rename(place: string, path: string): Promise<void> {
     if (place !== this.getStagedPath(path)) await moveFile(place, this.getStagedPath(path))
   }
 
   /**
-   * Puts the new files into the instance. If any cannot be moved, all is as it was before.
-   * @param startTime when the updates were decided. What has been written since is not in them, and belongs to the player
+   * Moves the new files into the instance. If one of them cannot be moved, all moves are undone.
+   * @param startTime when the updates were computed. A file that was written later belongs to the player, and is copied to the backups
    */
   async apply(updates: InstanceFileUpdate[], startTime: number): Promise<void> {
     const moves: FileMoves = { removed: [], added: [] }
@@ -70,7 +70,7 @@ export class InstallWorkspace {
     })
     for (const { file, operation } of changes) {
       const stats = present.get(file.path)
-      // No installation makes links.
+      // A link was made by the player, as installations create none.
       const isPlayers = (now: Stats) => operation.startsWith('backup') || now.isSymbolicLink() || now.ctimeMs > startTime
       if (stats && !stats.isDirectory()) moves.removed.push({ path: file.path, isKept: isPlayers(stats) })
       if (operation.endsWith('add')) moves.added.push(file.path)
@@ -81,40 +81,40 @@ export class InstallWorkspace {
     try {
       await this.#move(moves, done)
     } catch (error) {
-      // What cannot be undone now is finished by the next attempt, which needs the list.
+      // If some moves cannot be undone, the list stays, and the next attempt completes them.
       if (await undo(done)) await unlink(this.#movesFile)
       throw error
     }
   }
 
-  /** Finishes what a crash has cut off. Answers whether there was anything. */
+  /** Completes the moves after a crash. Returns whether there were any. */
   async finish(): Promise<boolean> {
     const moves: FileMoves | undefined = await tryReadJson(this.#movesFile)
     if (!moves) return false
     const added = await Promise.all(moves.added.map(async (path) => ((await isTaken(this.getStagedPath(path))) ? [path] : [])))
-    // The player may have changed since what did not get away then.
+    // The player may have changed files since the crash, so those that are still in the instance go to the backups.
     const removed = await Promise.all(moves.removed.map(async ({ path, isKept }) => ({ path, isKept: isKept || !(await isTaken(this.#getRemovedPath(path))) })))
     await this.#move({ removed, added: added.flat() })
     return true
   }
 
-  /** Whether some files may have moved and others not. */
+  /** Whether the instance may have a mix of old and new files. */
   async isMoving(): Promise<boolean> {
     return exists(this.#movesFile)
   }
 
   async delete(): Promise<void> {
-    // Without the list, nobody takes what is left after a crash for something to finish.
+    // The list goes first: if the deletion is interrupted, the next start must not complete its moves.
     await unlink(this.#movesFile).catch(handleOnlyNotFound)
     await removeFolder(this.path)
   }
 
-  /** Where a file waits that is deleted at the end. */
+  /** The path in the workspace of an old file that is deleted at the end. */
   #getRemovedPath(path: string): string {
     return join(this.path, 'old', path)
   }
 
-  /** @param done gets every move that was made */
+  /** @param done receives every completed move */
   async #move({ removed, added }: FileMoves, done: Move[] = []) {
     const move = async (from: string, to: string) => {
       await moveFile(from, to)
@@ -127,7 +127,7 @@ export class InstallWorkspace {
     })
     await forEach(added, async (path) => {
       const target = this.getTarget(path)
-      // The player has made it since. A folder with all it holds never makes room for a file.
+      // The player may have created a folder there in the meantime. It is only replaced if it is empty.
       if ((await isDirectory(target)) && !(await removeIfEmpty(target))) return
       if (await isTaken(target)) await move(target, join(this.backup, `${path}.${Date.now()}`))
       await move(this.getStagedPath(path), target)
@@ -135,7 +135,7 @@ export class InstallWorkspace {
   }
 }
 
-/** In reverse, since a new file may stand where an old one was. Answers whether all could be undone. */
+/** Undoes moves in reverse order, since new files have the paths of old ones. Returns whether it worked for all. */
 async function undo(moves: Move[]): Promise<boolean> {
   try {
     for (const [from, to] of moves.reverse()) await moveFile(to, from)
@@ -145,7 +145,7 @@ async function undo(moves: Move[]): Promise<boolean> {
   }
 }
 
-/** Does the work for all items, and fails only when none of it goes on any more. */
+/** Runs the work for all items. If one fails, it still waits for the others before it throws. */
 async function forEach<Item>(items: Item[], work: (item: Item) => Promise<void>): Promise<void> {
   const limit = pLimit(MOVES_AT_ONCE)
   const results = await Promise.allSettled(items.map((item) => limit(work, item)))

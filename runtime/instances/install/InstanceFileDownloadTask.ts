@@ -12,21 +12,21 @@ export interface DownloadJob {
   options: DownloadFileOptions
 }
 
-/** How a download does without files whose sources will not come back. */
+/** Makes the download skip files that no server has any more, instead of failing. */
 interface Losses {
-  /** Gets these files. */
+  /** Receives the skipped files. */
   gone: Set<InstanceFile>
-  /** Asks servers whether they are there. Without it, one that cannot be reached is awaited. */
+  /** Used to check whether an unreachable server still exists. If absent, the task fails for its files, and can be resumed. */
   askServers?: typeof fetch
 }
 
 export class InstanceFileDownloadTask extends DownloadMultipleTask {
-  /** The files that hold up the task, with what went wrong at each of their addresses. */
+  /** The files that failed, with the error of each URL. */
   readonly #failed = new Map<InstanceFile, unknown[]>()
 
   /**
-   * @param finished gets the paths of the files that are ready
-   * @param losses without it, the task fails for every file that it does not get
+   * @param finished receives the paths of completed files
+   * @param losses if absent, the task fails for every missing file
    */
   constructor(
     private readonly jobs: DownloadJob[],
@@ -41,7 +41,7 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
   override onFinished(index: number) {
     const { file } = this.jobs[index]!
     this.finished.add(file.path)
-    // The task may have been paused, and asked again.
+    // After a pause, a file that was skipped before may have been found.
     this.losses?.gone.delete(file)
   }
 
@@ -70,12 +70,12 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
     }
   }
 
-  /** A friend who is away may come back. */
+  /** A friend who is offline may come back, so that files of friends are never skipped. */
   #canLose({ downloads = [] }: InstanceFile): boolean {
     return !!this.losses && !downloads.some((url) => url.startsWith('peer:'))
   }
 
-  /** The files that only servers would have which are no more. */
+  /** Finds the failed files whose servers do not exist any more. */
   async #findLostWithServers(): Promise<InstanceFile[]> {
     const send = this.losses?.askServers
     const isFinal = (failure: unknown) => isGone(failure) || getUnreachable(failure)

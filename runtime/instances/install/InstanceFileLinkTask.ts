@@ -5,7 +5,7 @@ export interface LinkJob extends StagingJob {
   source: string
 }
 
-/** Takes files that lie elsewhere on this machine. */
+/** Links or copies files from other folders of this machine. */
 export class InstanceFileLinkTask extends StagingTask<LinkJob> {
   constructor(jobs: LinkJob[], finished: Set<string>) {
     super('link', jobs, finished)

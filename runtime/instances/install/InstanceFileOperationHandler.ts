@@ -24,21 +24,21 @@ import { ZipManager, type SharedZip } from './ZipManager.ts'
 
 const HASHES_AT_ONCE = 500
 
-/** Brings the new files of an instance into the workspace, each from the nearest place that has it. */
+/** Puts the new files of an instance into the workspace: from this machine if it has them, else from the network. */
 export class InstanceFileOperationHandler {
-  /** The files that no source can supply. */
+  /** The files that no source has. */
   readonly unresolvable = new Set<InstanceFile>()
-  /** Whether a friend is asked before the servers that have the same files. */
+  /** Whether files are requested from the friend first, and only then from servers. */
   asksFriendsFirst = false
   readonly #links: LinkJob[] = []
   readonly #unzips: UnzipJob[] = []
   readonly #downloads: DownloadJob[] = []
-  /** The open archives by their paths. */
+  /** Open archives, by their paths. */
   readonly #archives = new Map<string, SharedZip>()
-  /** What the index knows of files with the same content, by its SHA-1. */
+  /** Known files with the same content, by SHA-1. */
   readonly #copies = new Map<string, ResourceSnapshot[]>()
 
-  /** @param finished gets the paths of the files that are ready */
+  /** @param finished receives the paths of completed files */
   constructor(
     private readonly registry: ObjectFactory,
     private readonly resources: ResourceManager,
@@ -47,9 +47,9 @@ export class InstanceFileOperationHandler {
   ) {}
 
   /**
-   * The tasks that can run side by side. Whoever asks for them disposes this, too.
-   * @param needsAll whether they fail when a file has gone
-   * @param askServers finds out whether a server that cannot be reached has gone, too. Without it, they fail for its files
+   * Creates the tasks, which can run in parallel. The caller also has to call `dispose`.
+   * @param needsAll whether the tasks fail if no server has a file any more
+   * @param askServers used to check whether an unreachable server still exists. If absent, the tasks fail for its files
    */
   async prepareInstallFilesTasks(files: InstanceFile[], needsAll: boolean, askServers?: typeof fetch): Promise<BaseTask[]> {
     await this.#findCopies(files)
@@ -65,7 +65,7 @@ export class InstanceFileOperationHandler {
     ]
   }
 
-  /** Tells the index which files of the markets the new mods and packs are. */
+  /** Stores in the index to which projects of the markets the new mods and packs belong. */
   async updateResourceMetadata(files: InstanceFile[], modrinth: ModrinthV2Client): Promise<void> {
     const isKnown = ({ curseforge, modrinth }: InstanceFile) => !!curseforge || !!modrinth
     const updates = await Promise.all(
@@ -76,7 +76,7 @@ export class InstanceFileOperationHandler {
           hash: file.hashes.sha1 ?? (await this.#readDigest(file)) ?? '',
         })),
     )
-    // Modrinth was asked for the others before they were installed.
+    // `ResolveInstanceFileTask` has already asked Modrinth about the others.
     const unknown = updates.filter(({ file, hash }) => hash && !file.hashes.sha1 && !isKnown(file))
     const versions = unknown.length > 0 ? await modrinth.getProjectVersionsByHash(unknown.map(({ hash }) => hash)) : {}
     await this.resources.updateMetadata(
@@ -91,7 +91,7 @@ export class InstanceFileOperationHandler {
     )
   }
 
-  /** The index keeps it, so that the folder of the mods need not read them once more. */
+  /** Reads the SHA-1 through the index, which stores it: the watcher of the folder then need not read the file again. */
   async #readDigest({ path }: InstanceFile): Promise<string | undefined> {
     const file = await getFile(this.workspace.getTarget(path))
     return file && (await this.resources.getSnapshot(file)).sha1
@@ -115,7 +115,7 @@ export class InstanceFileOperationHandler {
     return true
   }
 
-  /** Asks for many at a time: the windows would have to wait for thousands of questions. */
+  /** Uses few large queries: thousands of small ones would block the windows. */
   async #findCopies(files: InstanceFile[]) {
     for (const { hashes } of files) if (hashes.sha1) this.#copies.set(hashes.sha1, [])
     const hashes = [...this.#copies.keys()]
@@ -126,7 +126,7 @@ export class InstanceFileOperationHandler {
     }
   }
 
-  /** A file that has this content already, in any instance. */
+  /** Finds a file with this content in any instance. */
   async #findCopy(sha1: string | undefined): Promise<string | undefined> {
     if (!sha1) return undefined
     for (const snapshot of this.#copies.get(sha1) ?? (await this.resources.getSnapshotsByHash([sha1]))) {
@@ -143,7 +143,7 @@ export class InstanceFileOperationHandler {
       const path = place.path ?? (await this.#findCopy(place.sha1))
       const archive = path ? await this.#openArchive(path) : undefined
       const entry = archive?.entries.get(place.entry)
-      // Another modpack may lie there by now, under the same name.
+      // The archive may have been replaced by another one of the same name.
       const isOther = !!entry && !!hashes.crc32 && hashes.crc32 !== `${entry.crc32}`
       if (path && (!archive || isOther)) gone ??= path
       if (!archive || !entry || isOther) continue
@@ -151,14 +151,14 @@ export class InstanceFileOperationHandler {
       return true
     }
     if (!gone || downloads.some(isHttpUrl)) return false
-    // Players delete modpacks that they have dropped, also while some of the mods are still on their way.
+    // The player may delete the modpack file after its files were unpacked, while others are still being downloaded.
     const unpacked = await stat(this.workspace.getStagedPath(file.path)).catch(() => undefined)
     if (unpacked && unpacked.size === file.size) return true
-    // The user may put it back.
+    // The user is told, and may restore the file.
     throw new AnyError('UnzipFileNotFoundError', `The archive ${gone} is gone`, {}, { path: gone })
   }
 
-  /** Gives nothing when the archive is gone. */
+  /** Returns nothing if the archive does not exist any more. */
   async #openArchive(path: string): Promise<SharedZip | undefined> {
     try {
       const archive = this.#archives.get(path) ?? (await (await this.registry.getOrCreate(ZipManager)).open(path))
@@ -174,7 +174,7 @@ export class InstanceFileOperationHandler {
     const url = downloads.filter(isHttpUrl)
     const peerUrl = downloads.find((url) => url.startsWith('peer:'))
     const peers = peerUrl && this.registry.has(kPeerFacade) ? await this.registry.get(kPeerFacade) : undefined
-    // The connection to a friend outlives a break of minutes, and so does the download.
+    // Connections to friends are restored after interruptions of minutes, so the download waits as long.
     const patientUrl = peers?.getHttpDownloadUrl(peerUrl!)
     if (patientUrl) url.splice(this.asksFriendsFirst ? 0 : url.length, 0, patientUrl)
     if (url.length === 0) return false

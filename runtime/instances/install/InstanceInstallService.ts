@@ -49,12 +49,12 @@ import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
 import { getWorld, replaceWorlds } from './worlds.ts'
 
-/** How long the markets may keep silent about files that a friend gives: both may sit in a room without a way out. In milliseconds. */
+/** Timeout for questions to the markets about a friend's files, in ms. Kept short, as both players may be in a network without internet. */
 const FRIEND_PATIENCE = 5000
 
 @ExposeServiceKey(InstanceInstallServiceKey)
 export class InstanceInstallService extends AbstractService implements InstanceInstallServiceMethods {
-  /** The installations that are under way, or wait for their turn. */
+  /** The running installations, and those that wait for their turn. */
   readonly #runs = new Set<InstallRun>()
 
   constructor(
@@ -79,12 +79,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       const plan = toPlan(options)
       // The friend may have shared the game again while the player looked at the list.
       if (getFriendOf(plan.files)) plan.files = (await this.#getSharedNow(plan.files)) ?? plan.files
-      // Only now is it sure what there is.
+      // The names are chosen now, since earlier installations of this instance have ended.
       if (plan.kind === 'market') plan.files = await avoidNameClashes(path, plan.files, plan.oldFiles ?? [], await this.#getResources())
       await this.#install(run, await new InstallRecords(path).createProfile(plan, id), { id })
       return plan.files.map((file) => file.path)
     }
-    // A paused one makes way: this one would wait for ever. What that has fetched can still go on, unless this one takes its place.
+    // A paused installation is cancelled, as this one would wait for it for ever. It can be resumed, unless this one replaces its record.
     return this.#runAlone(path, install, { endsPaused: true })
   }
 
@@ -127,9 +127,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       try {
         await this.#install(run, resumed, { isRepeated: true })
       } catch (error) {
-        // It never can.
+        // An update of another modpack can never complete.
         if ((error as Error).name === 'InstanceUpstreamError') await records.discard(profile)
-        // They have got other names if the player has switched mods.
+        // The resumed files have the current names, which differ if the player has switched mods on or off.
         const found = getInstallProblems(error, resumed.files, records.openWorkspace(profile))
         if (!found) throw error
         problems.push(...found)
@@ -154,7 +154,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const paths = state.unresolvedFiles.map((file) => file.path)
         places = paths.length > 0 && !watcher.closed ? watchFiles(path, paths, removeFound, this.error) : undefined
       }
-      /** The player may put them there by hand. */
+      /** Updates the list when the player adds missing files by hand. */
       const removeFound = async () => {
         const files = await records.readUnresolved()
         if (files.length >= state.unresolvedFiles.length) return
@@ -177,7 +177,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         .of(LockKey.instance(path))
         .runExclusive(() => this.#finishMoves(path))
         .catch(this.error)
-      // What was read first is not to come last.
+      // Files are read one after the other, so that an older state never overwrites a newer one.
       const watcher = watchFiles(path, [...PROFILES, UNRESOLVED_FILES], (file) => inTurn(read, file), this.error)
       return [state, () => Promise.all([watcher.close(), places?.close()])]
     })
@@ -201,13 +201,13 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     await unlink(join(path, UNRESOLVED_FILES)).catch(() => {})
   }
 
-  /** Two versions of a mod keep the game from starting. */
+  /** Removes the old versions of mods whose new versions the player has added by hand: with both, the game does not start. */
   async #removeOutlived(path: string) {
     const { files, oldFiles } = await new InstallRecords(path).findOutlived()
     if (files.length > 0) await this.installInstanceFiles({ kind: 'market', path, files, oldFiles })
   }
 
-  /** Two at once would both decide by what they find before the other has changed it. */
+  /** Runs one piece of work on an instance at a time, since each depends on the files that the one before has left. */
   async #runAlone<Result>(path: string, work: (run: InstallRun) => Promise<Result>, { endsPaused = false } = {}): Promise<Result> {
     const run = new InstallRun(path, endsPaused, () => this.#getRuns(path).some((other) => other.endsPaused && !other.hasBegun))
     this.#runs.add(run)
@@ -237,34 +237,34 @@ export class InstanceInstallService extends AbstractService implements InstanceI
   }
 
   /**
-   * Runs an installation to its end. One that fails goes on later, except for files from a market: the user asks again.
-   * One that is cancelled while the game is as it was leaves nothing behind.
+   * Runs an installation. If it fails, it can be resumed, except for files from a market. If it is cancelled before any file was moved,
+   * its record and its files are deleted.
    */
   async #install(run: InstallRun, profile: InstanceInstallLock, { id, isRepeated }: { id?: string; isRepeated?: boolean }) {
     const { path } = run
     const records = new InstallRecords(path)
     const finder = await this.#createFinder()
     const pairs = await finder.findPairs(path, profile)
-    // There may be no game yet that the player could go back to.
+    // If the first installation has never completed, the update takes its place, and cannot be given up either.
     if (profile.kind === 'update' && (await records.isNewGame())) profile.kind = 'new-game'
     await records.writeProfile(profile)
 
     const workspace = records.openWorkspace(profile)
-    // A kill has left them, and there may be no room for them beside the whole ones.
+    // Partial files of a killed launcher would need space on the disk beside the complete ones.
     await removeTemporaryFiles(workspace.path, Date.now())
     const finished = new Set(profile.finishedPath)
     const resources = await this.#getResources()
     const handler = new InstanceFileOperationHandler(this.app.registry, resources, workspace, finished)
     const { curseforge, modrinth, logger } = this
     const explain = async (error: unknown) => {
-      // A friend's launcher takes the digests from the very files that it gives. So nobody is asked to accept others.
+      // The digests come from the friend's own files. If they differ, the friend has changed the files, and the user need not be asked to accept them.
       const isOther = flattenErrors([error]).some((failure) => (failure as Error).name === 'ChecksumNotMatchError')
       if (getFriendOf(profile.files) && (isOther || !(await this.#getSharedNow(profile.files)))) {
         throw new AnyError('PeerGoneError', 'The player who shared these files is gone, or shares others now', { cause: error })
       }
       throw await MissingFilesError.explain(error, profile.files, workspace)
     }
-    // Any server can be away for a moment. It is only given up when the player tries again.
+    // A server may be down for a moment. Its files are only skipped at the second try.
     const askServers = isRepeated ? this.app.fetch : undefined
     const complete = () => this.#complete(path, profile)
     const findUpdates = async (staged?: ReadonlyMap<string, string>) => {
@@ -299,14 +299,14 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const startTime = Date.now()
         const { updates: moves } = await findUpdates(staged)
         for (const { file, operation } of moves) if (operation.endsWith('add')) await workspace.rename(staged.get(getGiven(file).path)!, file.path)
-        // After a crash, the next start ends the moves, and reads here what was not among them.
+        // After a crash, the next start completes the moves, and needs to know which files were missing.
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
-        // From here on, the new version is the nearest one that is whole.
+        // The last moment to cancel: from here on, files are moved.
         if (this.isCancelled) throw new CancelledError()
         const rename = () => renameInSettings(path, moves).catch(logger.error)
         await (run.moved = workspace.apply(moves, startTime).then(rename).then(complete))
-        // What the player asks a market for may be there already, without anybody knowing what the market calls it.
+        // A file from a market may have been there before, and the index may not know yet that it belongs to the market's project.
         const present = needsAll ? moves.filter(({ operation }) => operation === 'keep').map(({ file }) => file) : []
         await handler.updateResourceMetadata([...supplied, ...present], modrinth).catch(logger.error)
       },
@@ -326,7 +326,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     }
   }
 
-  /** Before all is fetched, and once more when it is: that can take long. */
+  /** Called before the download and after it, as the player may open a world in the meantime. */
   async #assertNotPlayed(path: string, updates: InstanceFileUpdate[]) {
     const changed = updates.filter(({ operation }) => operation !== 'keep').flatMap(({ file }) => getWorld(file.path) ?? [])
     if (changed.length === 0) return
@@ -334,7 +334,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     await played.assertNotPlayed([...new Set(changed)].map((world) => join(path, world)))
   }
 
-  /** Puts the last files into their places when a crash has kept an installation from it. */
+  /** Completes installations that a crash has interrupted while files were being moved. */
   async #finishMoves(path: string) {
     const records = new InstallRecords(path)
     for (const profile of await records.readProfiles()) {
@@ -343,14 +343,14 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     await records.deleteStrays()
   }
 
-  /** The files are in their places. What else belongs to a new version comes now: before, the game would have lacked its mods. */
+  /** Completes an installation after its files were moved. The game only gets its new version now: before, its mods would have been missing. */
   async #complete(path: string, profile: InstanceInstallLock) {
     const { edit, upstream } = profile
     if (edit) {
       const { instances } = await this.instances.getSharedInstancesState()
       const game = instances.find((each) => each.path === path)
       const name = game && nameUpgraded(game, edit.modpackVersion, instances)
-      // Only these: the folder may be a stranger's.
+      // Only these fields are taken, since the record may come from a stranger.
       await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     }
     const friend = getFriendOf(profile.files)
@@ -360,7 +360,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     await records.complete(profile)
   }
 
-  /** What the player takes from a friend replaces what the friend no longer gives: that would wait for ever. */
+  /** Discards open installations of files that the friend no longer shares, as they would wait for ever. */
   async #discardOutdated(path: string, friend: string | undefined) {
     if (!friend) return
     const records = new InstallRecords(path)
@@ -378,12 +378,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     return new UpdateFinder(await this.#getResources(), this.worker, this.instances, async (upstream) => {
       const findService = await this.app.registry.getIfPresent(kFindService)
       const modpacks = await findService?.(ModpackServiceKey)
-      // Without its market, the old files of the modpack stay beside the new ones.
+      // If the market does not answer, the files of the old version are unknown, and stay beside the new ones.
       await modpacks?.learnFiles(upstream).catch(this.error)
     })
   }
 
-  /** Pages ask at once whether anything is left to install, and the index opens later. */
+  /** Opened at the first use: pages already call this service while the launcher starts. */
   #getResources() {
     return this.app.registry.getOrCreate(ResourceManager)
   }
@@ -391,7 +391,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
 const getStatusId = (path: string) => `instance-install://${path}`
 
-/** Files of a market or a friend may be added to any instance, wherever its own come from. */
+/** Only updates have an upstream that is checked. Files of a market or a friend may be added to any instance. */
 function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
   const { kind, files } = options
   switch (kind) {

@@ -6,7 +6,7 @@ import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
 import { getUnreachable } from '../../network/unreachable.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 
-/** Names the files that could not be had. The reason stands apart from them: pages tell it in the user's language. */
+/** Lists the files that could not be downloaded. The reason is a separate field, so that pages can show it in the user's language. */
 export class MissingFilesError extends InternalError {
   private constructor(
     readonly files: string[],
@@ -16,13 +16,13 @@ export class MissingFilesError extends InternalError {
     super('InstallInstanceFilesError', `These files are still missing: ${files.join(', ')}`, { cause })
   }
 
-  /** Explains a failure, if it is about files. */
+  /** Converts an error of the download. Other errors are returned unchanged. */
   static async explain(error: unknown, files: InstanceFile[], workspace: InstallWorkspace): Promise<unknown> {
     const failures = flattenErrors([error])
     const destinations = new Set(failures.map((failure) => (failure as { destination?: string }).destination))
     const missing = files.map(({ path }) => path).filter((path) => destinations.has(workspace.getStagedPath(path)))
     if (missing.length === 0) return error
-    // An exception would not name a server that cannot be reached.
+    // For unreachable servers, the original error is kept, since the exception would not contain the server's name.
     const reasons = await Promise.all(failures.map(async (failure) => (!getUnreachable(failure) && (await getNormalizeException(failure))) || failure))
     return new MissingFilesError(missing, await getSerializedError(joinErrors(reasons)), error)
   }

@@ -11,14 +11,14 @@ import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 
 /**
- * Asks the markets where mods and packs can be downloaded, and writes it into their records.
- * Answers whether anything was found.
+ * Adds download URLs and ids of the markets to the records of mods and packs.
+ * Returns whether it found any.
  */
 export class ResolveInstanceFileTask extends AbortableTask<boolean> {
   #stop = new AbortController()
   readonly #files: InstanceFile[]
 
-  /** @param patience how long the markets may keep silent, in milliseconds; by default as long as any server */
+  /** @param patience timeout for the answers of the markets, in ms. By default, that of the network applies */
   constructor(
     files: InstanceFile[],
     private readonly curseforge: CurseforgeV1Client,
@@ -34,7 +34,7 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
     const { signal: stop } = (this.#stop = new AbortController())
     const signal = joinSignals(stop, this.patience ? AbortSignal.timeout(this.patience) : undefined)
     const lookUps = [this.#askCurseforge(signal), this.#askModrinth(signal), this.#askModrinthByHash(signal)]
-    // One market that does not answer must not keep back what the other says.
+    // If one market does not answer, the results of the other still count.
     const results = await Promise.allSettled(lookUps)
     stop.throwIfAborted()
     if (results.some((result) => result.status === 'fulfilled' && result.value)) return true
@@ -53,7 +53,7 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
 
   async #askCurseforge(signal: AbortSignal) {
     const files = this.#files.filter((file) => file.curseforge && !hasAddress(file))
-    // Without a key, CurseForge answers nobody.
+    // CurseForge refuses requests without a key.
     if (files.length === 0 || !CURSEFORGE_API_KEY) return false
     const answers = await this.curseforge.getFiles(
       files.map(({ curseforge }) => curseforge!.fileId),
@@ -101,7 +101,7 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
 
 const hasAddress = ({ downloads = [] }: InstanceFile) => downloads.some((url) => url.startsWith('http'))
 
-/** Answers whether any file got an address that it lacked. */
+/** Returns whether any file got a new URL. */
 function addUrls(files: InstanceFile[], getUrls: (file: InstanceFile) => string[]): boolean {
   let isAdded = false
   for (const file of files) {
@@ -114,7 +114,7 @@ function addUrls(files: InstanceFile[], getUrls: (file: InstanceFile) => string[
   return isAdded
 }
 
-/** A version may have several files. A wrong one would not pass the check of its digest. */
+/** A version may have several files, and only one has the right digest. */
 function getModrinthUrls({ path, hashes }: InstanceFile, version: ModrinthVersion | undefined): string[] {
   if (!version) return []
   const file = hashes.sha1

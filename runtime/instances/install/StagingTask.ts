@@ -18,11 +18,11 @@ export interface StagingJob {
 
 const FILES_AT_ONCE = 16
 
-/** Puts files from this machine into the workspace. Each appears there when it is whole, and is not made again after a pause. */
+/** Puts files from this machine into the workspace. Files appear there once they are complete, and are skipped after a pause. */
 export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<void> {
   #stop = new AbortController()
 
-  /** @param finished gets the paths of the files that are ready */
+  /** @param finished receives the paths of completed files */
   constructor(
     name: string,
     private readonly jobs: Job[],
@@ -33,14 +33,14 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
   }
 
   /**
-   * Writes the file to a place where nothing is yet.
-   * @param count may be told the bytes that are written, so that large files show as they grow
+   * Writes the file to a new path.
+   * @param count can be called with the number of written bytes, to show the progress of large files
    */
   protected abstract write(job: Job, place: string, signal: AbortSignal, count: (bytes: number) => void): Promise<unknown>
 
   protected override async process(): Promise<void> {
     const { signal } = (this.#stop = new AbortController())
-    // Each file that is being written listens.
+    // Each running write adds a listener.
     setMaxListeners(0, signal)
     this.progress = 0
     this.total = this.jobs.reduce((sum, { size }) => sum + size, 0)

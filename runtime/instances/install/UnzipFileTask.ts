@@ -11,14 +11,14 @@ export interface UnzipJob extends StagingJob {
   entry: Entry
 }
 
-/** Takes files out of archives. */
+/** Extracts files from archives. */
 export class UnzipFileTask extends StagingTask<UnzipJob> {
   constructor(jobs: UnzipJob[], finished: Set<string>) {
     super('unzip', jobs, finished)
   }
 
   protected override async write({ archive, entry }: UnzipJob, place: string, signal: AbortSignal, count: (bytes: number) => void) {
-    // For the thousands of small files of a modpack, the streams would take most of the time.
+    // Modpacks contain thousands of small files, for which creating streams would take most of the time.
     if (entry.uncompressedSize <= SMALL_FILE) return writeFile(place, await readEntry(archive, entry), { signal })
     const content = await openEntryReadStream(archive, entry)
     content.on('data', (chunk: Buffer) => count(chunk.length))

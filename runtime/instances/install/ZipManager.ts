@@ -4,12 +4,12 @@ import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
 import { open, readAllEntries, type Entry, type ZipFile } from '../../files/zip.ts'
 
-/** An archive that several may read at the same time. */
+/** An open archive that several parts of the launcher can read at the same time. */
 export interface SharedZip {
   readonly file: ZipFile
-  /** By their names in the archive. */
+  /** The entries by their names. */
   readonly entries: ReadonlyMap<string, Entry>
-  /** Whoever opened it lets go of it this way. The last one closes it. */
+  /** Has to be called once by each user. The last call closes the archive. */
   dispose(): void
 }
 
@@ -18,7 +18,7 @@ interface OpenZip {
   opening: Promise<Omit<SharedZip, 'dispose'>>
 }
 
-/** Opens each archive once, however many files are taken out of it and by however many parts of the launcher. */
+/** Opens each archive only once for all of its users. */
 export class ZipManager {
   readonly #zips = new Map<string, OpenZip>()
 
@@ -49,7 +49,7 @@ export class ZipManager {
     }
   }
 
-  /** Closes all archives, whoever uses them. */
+  /** Closes all archives, even if they are still in use. */
   async close(): Promise<void> {
     const zips = [...this.#zips.values()]
     this.#zips.clear()

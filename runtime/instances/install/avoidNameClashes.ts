@@ -6,9 +6,9 @@ import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { withProject } from './findProjects.ts'
 
 /**
- * Gives files from a market free names where their own belong to other projects, in the game or in the list: many authors
- * call a pack "1.20.zip", and who takes a second one wants to keep the first.
- * @param removed makes room for them
+ * Renames files from a market if another project has a file of this name in the game or in the list. Many authors call a pack
+ * "1.20.zip", and a second one must not replace the first.
+ * @param removed present files that are removed, so that their names are free
  */
 export async function avoidNameClashes(
   instancePath: string,
@@ -17,7 +17,7 @@ export async function avoidNameClashes(
   resources: ResourceManager,
 ): Promise<InstanceFile[]> {
   const free = new Set(removed.map(({ path }) => path))
-  /** By their paths in small letters, which some disks cannot tell from others. */
+  /** The new files, by their paths in small letters, since some disks ignore the case. */
   const named = new Map<string, InstanceFile>()
   async function findOwner(path: string): Promise<InstanceFile | undefined> {
     const coming = named.get(path.toLowerCase())
@@ -27,7 +27,7 @@ export async function avoidNameClashes(
     const sha1 = present.isDirectory ? '' : (await resources.getSnapshot(present)).sha1
     return withProject({ path, hashes: { sha1 } }, await resources.getMetadataByHash(sha1))
   }
-  /** Some authors publish one file in two projects. */
+  /** Some authors publish the same file in two projects. */
   const isSameFile = (one: InstanceFile, other: InstanceFile) => !!one.hashes.sha1 && one.hashes.sha1 === other.hashes.sha1
 
   const result: InstanceFile[] = []

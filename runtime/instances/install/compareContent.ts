@@ -7,7 +7,7 @@ type GetDigest = (file: ResourceFile, algorithm: string) => Promise<string | und
 /** Tells whether a present file has the content of a listed one; nothing when the list does not say enough. */
 export type CompareContent = (present: ResourceFile, listed: InstanceFile) => Promise<boolean | undefined>
 
-/** The first is the one that the index also uses, the second the one that archives have. */
+/** In order of preference: the index already has the first for most files, and archives contain the second. */
 const ALGORITHMS = ['sha1', 'crc32', 'sha512', 'sha256', 'md5']
 
 /** Each file is read once, however often it is compared. */
@@ -16,7 +16,7 @@ export function createComparison(getDigest: GetDigest): CompareContent {
   return async (present, { hashes, size }) => {
     const algorithm = ALGORITHMS.find((name) => hashes[name])
     if (!algorithm) return undefined
-    // So short a digest needs the size beside it.
+    // A CRC-32 is short, so the size has to match, too.
     if (algorithm === 'crc32' && size !== undefined && size !== present.size) return false
     const key = [algorithm, present.ino, present.mtime, present.size, present.path].join(' ')
     const digest = digests.get(key) ?? getDigest(present, algorithm)

@@ -4,7 +4,7 @@ import { getDomainedPath } from '../../resources/files.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 
-/** Adds to files of an instance which projects of the markets they belong to, as far as the index knows. Modpacks hardly tell. */
+/** Adds the ids of market projects to files of an instance, if the index knows them. The lists of modpacks often lack them. */
 export async function findProjects(instancePath: string, files: InstalledFile[], resources: ResourceManager): Promise<InstalledFile[]> {
   const getName = ({ path }: InstanceFile) => getDomainedPath(join(instancePath, path), resources.context.root)
   const content = files.filter(({ path }) => isContentFile(path))

@@ -4,17 +4,17 @@ import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import type { InstallWorkspace } from './InstallWorkspace.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 
-/** What the errors of downloads and archives tell of themselves. */
+/** The fields of errors from downloads and archives. */
 type InstallError = Error & { path: string; destination: string; expect: string; actual: string }
 
-/** What the user can do something about, if that is all that keeps an installation from going on. */
+/** Returns the problems that the user can solve, if the installation has failed for no other reason. */
 export function getInstallProblems(error: unknown, files: InstanceFile[], workspace: InstallWorkspace): InstanceInstallProblem[] | undefined {
   const errors = flattenErrors([error instanceof MissingFilesError ? error.cause : error]) as InstallError[]
   if (errors[0]!.name === 'UnzipFileNotFoundError') return [{ name: 'UnpackZipFileNotFoundError', file: errors[0]!.path }]
 
   // Recognised by its name: an error that comes from a worker thread is no longer an instance of its class.
   const mismatches = new Map(errors.filter(({ name }) => name === 'ChecksumNotMatchError').map((mismatch) => [mismatch.destination, mismatch]))
-  // Of several addresses of a file, some may fail in other ways.
+  // A file with a wrong digest may also have URLs that failed for other reasons.
   if (!errors.every(({ destination }) => mismatches.has(destination))) return undefined
   return [...mismatches].map(([destination, { expect, actual }]) => {
     const file = files.find(({ path }) => workspace.getStagedPath(path) === destination)

@@ -5,18 +5,18 @@ import { exists } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 
-/** Lies in the folder of an instance. */
+/** File in the folder of an instance. */
 const GIVEN_MODS = 'friend-mods.json'
 
-/** A mod as a friend gave it: on or off, and with what in it. */
+/** A mod as the friend shared it. The path tells whether it was on or off. */
 type GivenMod = Pick<InstanceFile, 'path' | 'hashes'>
 
-/** All by the ids of the friends. */
+/** The mods of all friends, by the ids of the friends. */
 async function readAll(instancePath: string): Promise<Record<string, GivenMod[] | undefined>> {
   return Object((await tryReadJson(join(instancePath, GIVEN_MODS))) ?? {})
 }
 
-/** What a friend has given to the instance so far. By it, the choices of the player are told from the friend's. */
+/** The mods that a friend has given to the instance so far. Differences from them are changes of the player. */
 export async function readGivenMods(instancePath: string, friend: string): Promise<GivenMod[]> {
   const given = (await readAll(instancePath))[friend]
   return Array.isArray(given) ? given.filter((mod) => typeof mod?.path === 'string' && mod.hashes) : []

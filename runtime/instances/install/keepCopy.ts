@@ -3,12 +3,12 @@ import { copyFile } from '../../files/copyFile.ts'
 import { linkWithTimeoutOrCopy } from '../../files/links.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 
-/** Archives of mods and packs are only ever replaced as a whole. Into all other files of an instance, games write. */
+/** Whether a file is an archive of a mod or a pack. Games never write into these, but they may into all other files of an instance. */
 export const isNeverWrittenTo = (path: string) => isContentFile(path) && /\.(jar|zip|litemod)(\.disabled)?$/i.test(path)
 
 /**
- * Puts a file of this machine to another place, too, where it stays as it is. What nobody writes to takes no space of its own.
- * @param path in the instance
+ * Copies a file of this machine. Archives of mods and packs are linked instead, which needs no space on the disk.
+ * @param path path in the instance
  */
 export function keepCopy(path: string, source: string, place: string): Promise<void> {
   return isNeverWrittenTo(path) ? linkWithTimeoutOrCopy(source, place) : copyFile(source, place, constants.COPYFILE_FICLONE)

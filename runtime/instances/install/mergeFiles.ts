@@ -14,10 +14,10 @@ import { followSwitch } from './modSwitches.ts'
 import { getGiven, type FilePair } from './pairFiles.ts'
 import { findPlayersWorlds, getWorld } from './worlds.ts'
 
-/** What the player has set up in the game lies there, and nowhere else: keys, servers, saved hotbars. */
+/** Files in which the game stores the player's settings, such as keys, servers and saved hotbars. */
 const SETTINGS = ['options.txt', 'optionsof.txt', 'optionsshaders.txt', 'servers.dat', 'hotbar.nbt']
 
-/** Most of them only wait for a digest. */
+/** Limit for comparisons in parallel. Most of them only wait for a digest. */
 const FILES_AT_ONCE = 64
 
 export interface MergedFile extends FilePair {
