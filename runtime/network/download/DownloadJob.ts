@@ -9,6 +9,10 @@ import { isLost } from './waitForNetwork.ts'
 const TRIES = 3
 /** Delay between two attempts, in ms. */
 const PAUSE = 1000
+/** Limit for the delay that an overloaded server asks for, in ms. */
+const MAX_PAUSE = 30_000
+/** Status codes of a server that is overloaded for a moment, such as by several parts at once. */
+const OVERLOADED = [429, 500, 502, 503, 504]
 
 /** One attempt to download a file from one URL, in several parts at once if the server allows it. */
 export class DownloadJob {
@@ -65,9 +69,14 @@ export class DownloadJob {
   private async get(url: URL, range: Range, onHeaderMetadata: (metadata: HeaderMetadata) => void): Promise<Error | undefined> {
     const transfer = { ...this.transfer }
     const { file, abortSignal, isHurried, isPatient } = transfer
+    let refusals = 0
     for (let tries = isHurried ? 1 : TRIES; ;) {
       const { start } = range
-      const error = await getWithRange(url, range, transfer, onHeaderMetadata, this.report)
+      const error: FailedRequest | undefined = await getWithRange(url, range, transfer, onHeaderMetadata, this.report)
+      if (this.acceptsRanges && OVERLOADED.includes(error?.statusCode ?? 0) && ++refusals < TRIES) {
+        await sleep(getPause(error!), undefined, { signal: abortSignal }).catch(() => {})
+        continue
+      }
       if (!error || isPatient || !isLost(error)) return error
       const hadItsTime = isSilence(error) && (isHurried || transfer.bearsSilence)
       const getsOn = this.acceptsRanges && range.start > start
@@ -87,4 +96,16 @@ export class DownloadJob {
     for (const { start, end } of this.ranges) missing += end - start + 1
     this.onProgress(this.url, chunkSize, this.contentLength - missing, this.contentLength)
   }
+}
+
+interface FailedRequest extends Error {
+  statusCode?: number
+  headers?: Record<string, string | undefined>
+}
+
+/** Delay before the next request to an overloaded server, in ms. Its header contains seconds or a date. */
+function getPause({ headers }: FailedRequest): number {
+  const wanted = headers?.['retry-after'] ?? ''
+  const delay = Number(wanted) * 1000 || Date.parse(wanted) - Date.now()
+  return delay > 0 ? Math.min(delay, MAX_PAUSE) : PAUSE
 }

@@ -100,6 +100,20 @@ test('a large file arrives in parts, from where the address leads, and goes on a
   expect(readdirSync(join(folder, 'new'))).toEqual(['file'])
 })
 
+test('parts that an overloaded server refuses are requested again when it says so', async () => {
+  const content = randomBytes(5 * MiB)
+  const refusals = [
+    { status: 503, headers: { 'retry-after': '0' } },
+    { status: 429, headers: { 'retry-after': '2' } },
+  ]
+  world.on('busy.test', ({ headers }) => (headers.range && refusals.pop()) || { headers: { 'accept-ranges': 'bytes' }, body: content })
+  const begin = Date.now()
+  await get({ url: 'http://busy.test/' })
+  expect(Date.now() - begin).toBeGreaterThan(2900)
+  expect(readFileSync(destination).equals(content)).toBe(true)
+  expect(asked()).toEqual(['/ whole', ...Array(3).fill('/ bytes=2097152-5242879')])
+})
+
 describe('mirrors', () => {
   test('one address after another is tried until one gives the right file', async () => {
     const right = world.offer('http://official.test/file', randomBytes(3 * MiB))
