@@ -59,6 +59,7 @@ export class UpdateFinder {
   }
 
   /**
+   * Finds what an installation changes.
    * @param plan its mods get the names that they will have, on or off
    * @param pairs what `findPairs` found
    * @param staged where the new files wait, by the paths that their giver has for them. Once they are fetched, it is sure which mods
@@ -79,7 +80,7 @@ export class UpdateFinder {
 
     const merged = await mergeFiles(path, kind, files, this.#compare, isReady)
     const found = merged.flatMap((updates, mod) => updates.map((update) => ({ ...update, mod })))
-    // What one file leaves, another may take.
+    // A new file may have the path of a mod that is removed.
     const isRemoval = ({ operation }: InstanceFileUpdate) => operation.endsWith('remove')
     const taken = new Set(found.filter((update) => !isRemoval(update)).map(({ file }) => file.path))
     const updates: InstanceFileUpdate[] = found.filter((update) => !isUntouched(update.file) && !(isRemoval(update) && taken.has(update.file.path)))

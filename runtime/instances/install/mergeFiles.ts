@@ -26,10 +26,11 @@ export interface MergedFile extends FilePair {
 }
 
 /**
- * Finds for each file what its giver gave before, what the player has, and what the giver has now, and has the rules decide by
- * that. Answers with the changes of each file. New mods get the names that they will have, on or off.
- * @param isReady whether a new file can take its place. If not, the player keeps what it would replace: worlds lose the blocks of a
- * mod that is gone
+ * Merges new files into an instance. For each file, it finds what its giver gave before, what the player has, and what the giver has
+ * now, and applies the rule for these three states. Returns the changes of each file.
+ * @param files the new mods among them get the names that they will have, on or off
+ * @param isReady whether a new file can be installed. If not, the file that it would replace stays, since worlds lose the blocks of a
+ * mod that is removed
  */
 export async function mergeFiles(
   instancePath: string,
@@ -44,8 +45,9 @@ export async function mergeFiles(
   const worlds = await findPlayersWorlds(instancePath, files, compare)
 
   /**
-   * @param present the file that its giver gave before
-   * @param hasOther whether something else is there that the new file replaces
+   * Finds what the player has of a file.
+   * @param present the present file, if it has the path at which the giver put it before
+   * @param hasOther whether the new file would replace something else
    */
   async function findMine({ before, now }: FilePair, present: ResourceFile | undefined, hasOther: boolean): Promise<Mine> {
     const { path } = (before ?? now)!
@@ -64,7 +66,7 @@ export async function mergeFiles(
 
   async function merge({ before, now, own = [] }: MergedFile): Promise<InstanceFileUpdate[]> {
     const found = await find(before)
-    // What is a folder by now is left alone.
+    // If the player has created a folder there, it stays.
     const present = found?.isDirectory ? undefined : found
     if (now) followSwitch(now, present && before, kind === 'friend' ? own : [], names)
     const target = now?.path === before?.path ? found : await find(now)
@@ -73,7 +75,7 @@ export async function mergeFiles(
     const isThere = !!now && !!target && ((await compare(target, now)) ?? now.size === target.size)
     if (isThere && (isInPlace || !present)) return [{ file: now, operation: 'keep' }]
 
-    // Beside those of a modpack, the player's own mods only have to go if the game would load both.
+    // A modpack only replaces mods of the player if the game would load both versions.
     const rivals = own.filter((mod) => kind === 'friend' || (!isOff(mod) && !isOff(now!)))
     const mine = await findMine({ before, now }, present, !!target || rivals.length > 0)
     const rule = decide(kind, mine, !now ? 'none' : before && isSameContent(getGiven(before), getGiven(now)) ? 'same' : 'other')
@@ -85,7 +87,7 @@ export async function mergeFiles(
     if (present && !isInPlace) updates.push({ file: before!, operation: isKept ? 'backup-remove' : 'remove', ...choice })
     if (isThere) return [...updates, { file: now, operation: 'keep' }]
     if (!now) return updates
-    // A played world makes room as a whole, also for files that it lacks.
+    // A played world is replaced as a whole, including files that it lacks.
     const hasBackup = target ? isKept || !isInPlace : isKept && !!getWorld(now.path)
     return [...updates, { file: now, operation: hasBackup ? 'backup-add' : 'add', ...choice }]
   }
