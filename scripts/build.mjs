@@ -28,7 +28,7 @@ const sourcesOfAll = ['package.json', 'package-lock.json', 'tsconfig.base.json',
 /** Builds the variables of `.env` into the main program, as defaults for missing environment variables. */
 function listSettings() {
   const file = join(root, '.env')
-  // Vite's own parser of `.env` files replaces variables in values that contain "$".
+  // Parsed by Node, as Vite's own parser of `.env` files replaces variables in values that contain "$".
   const settings = existsSync(file) ? parseEnv(readFileSync(file, 'utf8').replace(/^\ufeff/, '')) : {}
   return Object.fromEntries(Object.entries(settings).map(([name, value]) => [`process.env.${name}`, `(process.env.${name} ?? ${JSON.stringify(value)})`]))
 }
@@ -50,7 +50,7 @@ async function buildMain(outDir) {
       license,
       rolldownOptions: {
         checks: { pluginTimings: false },
-        // `@electron/asar` imports this module only within Electron.
+        // Not bundled, as `@electron/asar` imports this module only within Electron.
         external: ['original-fs'],
         input: {
           start: join(root, 'runtime/app/start.ts'),
@@ -69,7 +69,7 @@ async function buildMain(outDir) {
 async function buildBridge(outDir) {
   const { build } = await import('vite')
   const scripts = {
-    // The host's script runs before the others in every window.
+    // Makes the browser's window behave like a program's own. Runs before the window's other preload script.
     host: 'host/page/main.ts',
     ...Object.fromEntries(['main', 'browse', 'monitor', 'multiplayer', 'migration'].map((kind) => [kind, `bridge/${kind}.ts`])),
   }

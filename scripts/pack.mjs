@@ -28,7 +28,7 @@ const { values: options } = parseArgs({
 const folder = mkdtempSync(join(tmpdir(), 'pack-'))
 try {
   const program = join(folder, 'ostrel-launcher/dist')
-  // If its built-in version differed from that of the release, the launcher would offer the update again and again.
+  // If the version built into the program differed from that of the release, the launcher would offer the same update again and again.
   if (!readFileSync(join(options.program, 'main/main.js'), 'utf8').includes(`version: "${options.version}"`)) {
     throw new Error(`The built program is another version than ${options.version}. Set "version" in package.json, and build it anew.`)
   }
@@ -54,7 +54,7 @@ function copyProgram(built, target) {
   const filter = (path) => !/\.(map|[ch]|cc|cpp|d\.ts)$/.test(path) && !isOfOther(path) && !isOtherTray(path)
   for (const part of ['main', 'bridge', 'renderer']) cpSync(join(built, part), join(target, part), { recursive: true, filter })
   for (const path of findPackages(packagesWithFiles, root)) cpSync(path, join(target, relative(root, path)), { recursive: true, filter })
-  // The package contains the program without execute permission, and users may lack the right to change that.
+  // `systray2` contains its program without execute permission, and users may lack the right to change that.
   if (os === 'osx') chmodSync(join(target, 'node_modules/systray2/traybin', trayProgram), 0o755)
   // Without this file, Node would load the program's scripts as CommonJS modules.
   writeFileSync(join(target, 'package.json'), JSON.stringify({ type: 'module' }))
@@ -146,13 +146,14 @@ function describeRuntime() {
 function writeStarter(launcher) {
   if (os === 'windows') return compileStarter(join(launcher, 'Ostrel Launcher.exe'))
   const file = join(launcher, os === 'osx' ? 'Ostrel Launcher.command' : 'ostrel-launcher')
-  // Resolves symbolic links. Older versions of macOS have no `readlink -f`, and no links that start programs.
+  // Path of the start script. Symbolic links to it are resolved only on Linux: older versions of macOS have no `readlink -f`, and
+  // no links that start programs.
   const own = os === 'linux' ? '$(readlink -f "$0")' : '$0'
   writeFileSync(file, `#!/bin/sh\nfolder=$(cd "$(dirname "${own}")" && pwd)\nexec "$folder/node" "$folder/dist/main/start.mjs" "$@"\n`)
   chmodSync(file, 0o755)
 }
 
-/** Uses the C# compiler that is part of every Windows. */
+/** Compiles the program that starts the launcher, with the C# compiler that is part of every Windows. */
 function compileStarter(target) {
   const compiler = join(process.env.WINDIR, 'Microsoft.NET/Framework/v4.0.30319/csc.exe')
   const icon = join(root, 'runtime/windows/icons/light.ico')

@@ -56,7 +56,7 @@ const unpacked = ['coturn', 'iproute2', 'miniupnpd-nftables', 'nftables']
 
 /** Installs missing programs if apt-get can do so without a password. Otherwise, fails with the command that the user has to run. */
 export async function installPrograms(purpose) {
-  // On Windows and macOS, the launcher searches the usual folders for its browser.
+  // Nothing has to be installed on Windows and macOS, where the launcher finds its browser in the usual folders.
   if (process.platform !== 'linux') return
   await installMissing(
     needs[purpose].filter((need) => !need.anyOf.some(isOnPath)),

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-/** Fails if the program fails. */
+/** Runs a program with its output in this terminal. Throws an error if the program fails. */
 export async function runProgram(program, args, options) {
   const child = spawn(program, args, { stdio: 'inherit', ...options })
   const status = await new Promise((resolve, reject) => child.on('error', reject).on('exit', resolve))

@@ -29,7 +29,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
   })
 }
 
-/** Returns whether the script succeeded. */
+/** Runs a script with Node, and returns whether it succeeded. */
 export async function run(args, { command, env, outputFile } = THIS_NODE) {
   if (isInterrupted) return false
   // The output goes through this process, as several programs that redraw the terminal would overwrite each other.

@@ -1,7 +1,7 @@
 import { errorTexts } from '../../ui/shell/notifications/errorTexts.js'
 import { readTexts } from './texts.js'
 
-// ESLint rule: errors that pages show need a text in `locales/`. Without one, all users would see the English message.
+// This ESLint rule checks that errors that pages show have a text in `locales/`. Without one, all users would see the English message.
 
 function hasText(name) {
   const { errors, launchBlocked } = readTexts().texts
@@ -40,7 +40,7 @@ export default {
       'NewExpression[callee.name="AnyError"]'(node) {
         if (!isLogged(node)) check(node.arguments[0])
       },
-      /** Pages find the text of an exception by its `type`. */
+      /** Checks the `type` of an exception, by which pages find its text. */
       'NewExpression[callee.name=/^(?!Cancelled).+Exception$/]'(node) {
         const type = node.arguments[0]?.properties?.find(({ key }) => key?.name === 'type')
         if (!isLogged(node)) check(type?.value)

@@ -5,7 +5,7 @@ const root = resolve(import.meta.dirname, '../..')
 const copying = ['Whatever else needs a file waits behind large copies.', 'runtime/files/copyFile.ts']
 const deleting = ['This empties the folder behind a link that it cannot remove, where `unlink` just fails.', 'runtime/files/removeFolder.ts']
 
-/** Node's file functions with their problem, and the file that has a replacement. */
+/** Node's file functions that the project avoids, each with its problem and the file that has a replacement. */
 const TRAPS = {
   rename: ['On Windows this fails while a virus scanner looks at the file.', 'runtime/files/rename.js'],
   copyFile: copying,
@@ -32,7 +32,8 @@ export default {
         for (const { defs, references } of context.sourceCode.getDeclaredVariables(declaration)) {
           for (const { identifier } of references) {
             let [node, name] = [identifier, defs[0].node.imported?.name]
-            // For a default or namespace import, the name is the last property: `fs.renameSync`, `fs.promises.rename`.
+            // Name of the function that is used. After a default or namespace import, it is the last property: `fs.renameSync`,
+            // `fs.promises.rename`.
             for (; node.parent.type === 'MemberExpression'; node = node.parent) name = node.parent.property.name
             name = name?.replace(/Sync$/, '')
             const trap = context.options.find((option) => option === name || (option === `recursive ${name}` && isRecursive(node)))

@@ -1,8 +1,8 @@
 import { readTexts } from './texts.js'
 
-// ESLint rule: keys of texts have to exist in `locales/en.yaml`.
+// This ESLint rule checks that the keys of texts exist in `locales/en.yaml`.
 
-/** Strings that are possible values of an expression: `a ? 'x' : 'y'` gives both. */
+/** Strings that an expression can have as its value: `a ? 'x' : 'y'` gives both. */
 function listTexts(node) {
   if (node?.type === 'ConditionalExpression') return [...listTexts(node.consequent), ...listTexts(node.alternate)]
   if (node?.type === 'LogicalExpression') return [...listTexts(node.left), ...listTexts(node.right)]

@@ -3,7 +3,7 @@ import { walkFolderSync } from '../../runtime/files/walkFolder.js'
 import { findSource, readImports, root } from './imports.js'
 import { remember } from './remember.js'
 
-// ESLint rule against exports and components that are never used.
+// This ESLint rule refuses exports and components that are never used.
 
 function listScripts() {
   const folders = ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']
@@ -51,7 +51,7 @@ export default {
   },
   create(context) {
     const file = context.filename
-    // Declaration files describe other packages.
+    // Declaration files describe other packages, so their exports need no use.
     if (file.endsWith('.d.ts')) return {}
     return {
       Program(node) {
