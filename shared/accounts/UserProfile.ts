@@ -49,11 +49,14 @@ export interface GameProfileAndTexture extends GameProfile {
 
 /** An account without its tokens, which are in the system's secret storage. */
 export interface UserProfile {
-  /** A URL that contains the authority, so that equal ids of two authorities cannot clash. See `normalizeUserId`. */
+  /** Id of the account: a URL that contains the authority, so that equal ids of two authorities cannot clash. See `normalizeUserId`. */
   id: string
-  /** The login name, usually an e-mail address. */
+  /** Name with which the user signs in, usually an e-mail address. */
   username: string
-  /** One of `authorities.ts`, or the URL of an authentication server. The oldest files have `authService` instead. */
+  /**
+   * Service at which the account is registered: one of `authorities.ts`, or the URL of an authentication server. The oldest files
+   * have `authService` instead.
+   */
   authority: string
   authService?: string
   /** Whether the user has to sign in again. */

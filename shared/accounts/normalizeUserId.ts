@@ -7,7 +7,7 @@ export function createUserId(accountId: string, authority: string): string {
   return url.toString()
 }
 
-/** Does the same for an id from one of the launcher's files. Only the oldest files have ids without an authority. */
+/** Adds the authority to an account's id from one of the launcher's files, if it is missing. Only the oldest files have such ids. */
 export function normalizeUserId(userId: string, authority: string): string {
   return tryParseUrl(userId) ? userId : createUserId(userId, authority)
 }

@@ -14,7 +14,7 @@ export interface LauncherAppManifest {
   description: string
   screenshots: string[]
   iconUrls?: IconSet
-  /** Also the id of the page. */
+  /** URL of the page, which is also its id. */
   url: string
   iconSets?: IconSet
   minHeight?: number

@@ -6,7 +6,7 @@ import type { DirectoryProblem, SetupPreset, MigrationProgress } from '../setup/
 import type { TaskBatch, TaskPayload } from '../tasks/taskPayloads.ts'
 import type { FileDialogOptions, OpenDialogOptions } from '../windows/fileDialogs.ts'
 
-// Objects that the launcher adds to a window before its page runs. Pages reach the main process only through them.
+// This file describes the objects that the launcher adds to a window before its page runs. Pages reach the main process only through them.
 
 interface Listenable<Events> {
   on<Name extends keyof Events>(event: Name, listener: EventListenerOf<Events, Name>): this
@@ -38,7 +38,7 @@ interface TaskMonitorEvents {
 }
 
 export interface TaskMonitor extends Listenable<TaskMonitorEvents> {
-  /** Starts the updates, and returns the tasks that are running. */
+  /** Starts sending this window the changes of tasks, and returns the tasks that are running. */
   subscribe(): Promise<TaskPayload[]>
   unsubscribe(): Promise<void>
   /** @param id the `uuid` that all tasks of one operation share; `pause`, `resume` and `cancel` apply to all of them */
@@ -48,9 +48,9 @@ export interface TaskMonitor extends Listenable<TaskMonitorEvents> {
 }
 
 interface WindowControllerEvents {
-  /** Also sent when the window enters or leaves full screen. The value tells whether the window fills the screen. */
+  /** The window was maximised or restored, or entered or left full screen. The value tells whether it fills the screen now. */
   maximize: [isMaximized: boolean]
-  /** The value tells whether the window was maximised before. */
+  /** The window was minimised. The value tells whether it was maximised before. */
   minimize: [isMaximized: boolean]
 }
 
@@ -65,7 +65,7 @@ export interface WindowController extends Listenable<WindowControllerEvents> {
   show(): Promise<boolean>
   /** Closes the window. While a game runs, the window is only hidden. */
   close(): Promise<boolean>
-  /** Closes the window if it is hidden. */
+  /** Closes the window if it is hidden, such as after its last installation. */
   closeUnseen(): Promise<void>
   focus(): void
   /** Makes the window's taskbar entry flash until the window gets the focus. */
@@ -94,7 +94,7 @@ interface Bootstrap {
 
 /** Installs launcher pages in place of the built-in one. A page's URL is its id. */
 interface AppsHost {
-  /** The built-in page comes first. */
+  /** Returns the installed launcher pages, the built-in one first. */
   getInstalledApps(): Promise<LauncherAppManifest[]>
   installApp(url: string): Promise<LauncherAppManifest>
   uninstallApp(url: string): Promise<void>
@@ -122,19 +122,19 @@ export interface Multiplayer extends PeerConnector, Listenable<PeerServiceEvents
 declare global {
   interface Window {
     windowController: WindowController
-    /** Absent in the migration window. */
+    /** Access to the launcher's services. Absent in the migration window. */
     serviceChannels: ServiceChannels
-    /** Only in the main window and the windows that its page opens. */
+    /** Progress of tasks. Only in the main window and the windows that its page opens. */
     taskMonitor: TaskMonitor
-    /** Only in the main window and the windows that its page opens. */
+    /** Setup at the first start. Only in the main window and the windows that its page opens. */
     bootstrap: Bootstrap
-    /** Only in the window that installs launcher pages. */
+    /** Installs launcher pages. Only in the window for that. */
     appsHost: AppsHost
-    /** Only in the window that shows the game's log. */
+    /** Events of running games. Only in the window that shows the game's log. */
     gameMonitor: GameMonitor
-    /** Only in the window that connects players. */
+    /** Connections to other players. Only in the window that connects players. */
     multiplayer: Multiplayer
-    /** Only in the migration window. */
+    /** Progress of moving the game data. Only in the window that shows it. */
     migration: Migration
   }
 }

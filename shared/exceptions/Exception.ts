@@ -30,7 +30,7 @@ export type LaunchExceptions =
   | { type: 'launchNoProperJava' | 'launchInvalidJavaPath' | 'launchJavaNoPermission'; javaPath: string }
   | { type: 'launchSpawnProcessFailed' }
   | { type: 'launchPreExecuteCommandFailed'; command: string; error: string }
-  /** The program that the user set to run the game through did not start. */
+  /** The program that the user set in front of the game's command line did not start. */
   | { type: 'launchPrependCommandFailed'; program: string; error: string }
   | { type: 'launchBadVersion'; version: string }
 

@@ -1,15 +1,15 @@
 import { LAUNCH_SETTINGS, type InstanceLaunchSettings } from '../schemas/instance.ts'
 import type { InstanceUpstream } from './InstanceUpstream.ts'
 
-/** Versions of the game and its mod loaders. Empty: without that loader. */
+/** Versions of the game and its mod loaders. An empty text means that the instance lacks the loader. */
 export interface RuntimeVersions {
   minecraft: string
   forge?: string
   liteloader?: string
   fabricLoader?: string
-  /** The Fabric mappings, such as "1.15.1+build.14". */
+  /** Version of the Fabric mappings, such as "1.15.1+build.14". */
   yarn?: string
-  /** Such as "HD_U_F1_pre6". */
+  /** Version of OptiFine, such as "HD_U_F1_pre6". */
   optifine?: string
   quiltLoader?: string
   neoForged?: string
@@ -43,11 +43,11 @@ export interface InstanceData extends InstanceLaunchSettings {
   fileApi: string
   tags: string[]
   upstream?: InstanceUpstream
-  /** In ms since 1970, like the next two. */
+  /** Time at which the instance was created, in ms since 1970, like the next two. */
   creationDate: number
   lastAccessDate: number
   lastPlayedDate: number
-  /** In milliseconds. */
+  /** Time for which the instance has been played in total, in ms. */
   playtime: number
 }
 

@@ -2,15 +2,15 @@ import type { RuntimeVersions } from './Instance.ts'
 import type { InstanceUpstream } from './InstanceUpstream.ts'
 
 export interface InstanceFile {
-  /** Relative to the instance folder, with "/" as separator. */
+  /** Path of the file relative to the instance folder, with "/" as separator. */
   path: string
   /** Digests of the content by their names, such as `sha1` and `crc32`. */
   hashes: Record<string, string>
-  /** URLs in order of preference. */
+  /** Download URLs of the file, in order of preference. */
   downloads?: string[]
   curseforge?: { projectId: number; fileId: number }
   modrinth?: { projectId: string; versionId: string }
-  /** In bytes. */
+  /** Size of the file, in bytes. */
   size?: number
 }
 
@@ -45,16 +45,16 @@ export interface ModpackEdit {
 export interface InstanceInstallLock extends InstanceLock {
   kind: InstallKind
   finishedPath: string[]
-  /** Paths of the files that no source had. Known once all others are ready. */
+  /** Paths of the files that could not be downloaded from any source. Known once all others are ready. */
   missingPath?: string[]
   /** Folder for the files that the installation replaces. */
   backup: string
   /** Folder for the new files until all of them are ready. */
   workspace: string
-  /** For files from a market: the files that they replace. */
+  /** Installed files that the new files from a market replace. */
   oldFiles?: InstanceFile[]
-  /** For an update: paths of files that stay unchanged. */
+  /** Paths of files that an update of the modpack leaves unchanged. */
   untouched?: string[]
-  /** For an update: applied together with the files. */
+  /** Changes of the instance's settings, applied together with the files of an update. */
   edit?: ModpackEdit
 }

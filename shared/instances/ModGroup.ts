@@ -1,6 +1,6 @@
 export interface ModGroup {
-  /** Empty for none. */
+  /** Colour of the group in the list of mods. Empty: none. */
   color: string
-  /** Names of the mods' files. */
+  /** File names of the mods in this group. */
   files: string[]
 }

@@ -1,8 +1,8 @@
 import type { OtherInstance } from '../services/InstanceIOService.ts'
 
 /**
- * The instances that share this one's game folder, itself included. The first one gets what only one can have, such as the
- * worlds.
+ * Lists the instances of another launcher that use the same game folder as the given one, including that one. When they are
+ * imported, only the first gets what the folder has once, such as the worlds.
  */
 export const listSharing = (games: readonly OtherInstance[], { gameDirectory }: OtherInstance): OtherInstance[] =>
   gameDirectory ? games.filter((game) => game.gameDirectory === gameDirectory) : []

@@ -11,11 +11,11 @@ export enum JavaCompatibility {
 type JavaTest = (java: Pick<JavaRecord, 'majorVersion' | 'arch'>) => boolean
 
 interface JavaPreference {
-  /** Runtimes that fit fully. */
+  /** Tells whether a Java runtime fully suits the game version. */
   match: JavaTest
-  /** Runtimes that may work. */
+  /** Tells whether the game version may work with a Java runtime. */
   okay: JavaTest
-  /** The versions of `match` as the user reads them, such as ">=16". */
+  /** The Java versions that `match` accepts, as a text for the user, such as ">=16". */
   requirement: string
 }
 

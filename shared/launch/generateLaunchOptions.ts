@@ -12,7 +12,7 @@ export interface LaunchOptions extends GlobalLaunchSettings {
   token: string
   operationId: string
   side?: LaunchSide
-  /** Values that replace the computed ones. */
+  /** Values that replace the computed ones in the launch request. */
   overrides?: Partial<LaunchRequest>
   /** Whether the request is only a preview, for which nothing is installed. */
   dry?: boolean
@@ -53,7 +53,7 @@ export async function generateLaunchOptionsWithGlobal(instance: Instance, user: 
     resolution: instance.resolution ?? options.globalResolution,
     server: instance.server ?? undefined,
     ...overrides,
-    // After the overrides, as one of them may be `java: undefined`.
+    // Set after the overrides, as one of them may be `java: undefined`.
     java,
   }
 }
@@ -114,7 +114,7 @@ function getAutomaticMemory({ modCount, totalMemory }: LaunchOptions): number {
   return Math.min(1024 + 1024 * whole + (steps - whole > 0.5 ? 512 : 0), Math.floor(totalMemory / 2 / 1024 ** 2))
 }
 
-/** Returns the library that other authentication servers and offline accounts need. */
+/** Returns authlib-injector if the account needs it: for an authentication server other than the official one, or to play offline. */
 async function getAgent(instance: Instance, user: UserProfile, options: LaunchOptions): Promise<YggdrasilAgent | undefined> {
   const server = user.authority
   const isDisabled = instance.disableAuthlibInjector ?? options.globalDisableAuthlibInjector
@@ -124,7 +124,7 @@ async function getAgent(instance: Instance, user: UserProfile, options: LaunchOp
     const jar = await options.track(options.token, options.getOrInstallAuthlibInjector(), 'preparing-authlib', options.operationId)
     return { jar, server }
   } catch {
-    // The game starts without the library, and shows what is missing.
+    // Without authlib-injector, the game still starts, and shows what is missing.
     return undefined
   }
 }

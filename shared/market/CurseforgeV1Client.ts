@@ -21,10 +21,10 @@ interface CurseforgeSearchOptions {
   sortField?: ModsSearchSortField
   sortOrder?: 'asc' | 'desc'
   modLoaderType?: ModLoaderType
-  /** Names of mod loaders, such as "Forge". */
+  /** Mod loaders that the projects have to support, such as "Forge". */
   modLoaderTypes?: string[]
   gameVersionTypeId?: number
-  /** Index of the first result. */
+  /** Position of the first project to return among all results, from 0. */
   index?: number
   pageSize?: number
   /** Name of the project in URLs. */
@@ -63,12 +63,12 @@ export class CurseforgeV1Client extends MarketClient {
     return this.readData<CurseforgeMod>(`/mods/${encodeURIComponent(modId)}`, MOD, { signal })
   }
 
-  /** Returns HTML. */
+  /** Returns the long description of a project, as HTML. */
   getModDescription(modId: number, signal?: AbortSignal) {
     return this.readData<string>(`/mods/${encodeURIComponent(modId)}/description`, '', { signal })
   }
 
-  /** Returns the newest file first. */
+  /** Returns the files of a project, the newest first. */
   getModFiles(options: CurseforgeFilesOptions, signal?: AbortSignal) {
     const { modId, gameVersion = '', modLoaderType, gameVersionTypeId = '', index = '', pageSize = '' } = options
     return this.read<CurseforgePage<CurseforgeFile>>(`/v1/curseforge/mods/${encodeURIComponent(modId)}/files`, FILES_PAGE, {
@@ -118,7 +118,7 @@ export class CurseforgeV1Client extends MarketClient {
     })
   }
 
-  /** Returns HTML. */
+  /** Returns the changelog of a file, as HTML. */
   getModFileChangelog(modId: number, fileId: number, signal?: AbortSignal) {
     return this.readData<string>(`/mods/${encodeURIComponent(modId)}/files/${encodeURIComponent(fileId)}/changelog`, '', { signal })
   }

@@ -1,4 +1,4 @@
-// Types of CurseForge's answers, limited to the fields that the launcher reads, and the numbers that its API uses.
+// This file has the types of CurseForge's answers, limited to the fields that the launcher reads, and the numbers that its API uses.
 
 export const CURSEFORGE_GAME_ID = 432
 
@@ -128,7 +128,7 @@ export interface CurseforgeFile {
   sortableGameVersions?: { gameVersionName: string; gameVersion?: string }[]
   dependencies: { modId: number; relationType: FileRelationType }[]
   fileFingerprint: number
-  /** Files and folders at the root of the archive. */
+  /** Files and folders at the root of the archive, such as a mod's jar. */
   modules?: { name: string }[]
 }
 

@@ -1,16 +1,16 @@
-// Types of Feed The Beast's answers about its modpacks.
+// This file has the types of Feed The Beast's answers about its modpacks.
 
 export interface FTBModpackManifest {
   id: number
   name: string
   synopsis: string
   description: string
-  /** The picture of type "square" is the icon. */
+  /** Pictures of the modpack. The one of type "square" is the icon. */
   art: { type: string; url: string }[]
   authors: { id: number; name: string }[]
   installs: number
   plays: number
-  /** Time of the release, in seconds since 1970, like `refreshed`. */
+  /** Time at which the modpack was released, in seconds since 1970, like `refreshed`. */
   released: number
   refreshed: number
   tags: { id: number; name: string }[]
@@ -25,7 +25,7 @@ export interface FTBVersionManifest {
   parent: number
   /** URL of the changelog. */
   changelog: string
-  /** The game, the mod loader and the Java runtime with their versions. */
+  /** The game, the mod loader and the Java runtime that this version of the modpack needs. */
   targets: { name: string; type: string; version: string }[]
   files: {
     path: string

@@ -4,7 +4,7 @@ import { isHttpUrl } from '../util/isHttpUrl.ts'
 import { type CurseforgeFile, HashAlgo } from './curseforge.ts'
 import type { ModrinthVersion, ModrinthVersionFile } from './modrinth.ts'
 
-/** The file of a version to install. */
+/** The file to install from a version of a project on Modrinth. */
 export function getModrinthPrimaryFile({ files }: Pick<ModrinthVersion, 'files'>): ModrinthVersionFile | undefined {
   const marked = files.filter(({ primary }) => primary)
   const candidates = marked.length ? marked : files
@@ -16,7 +16,7 @@ export function getModrinthPrimaryFile({ files }: Pick<ModrinthVersion, 'files'>
 /** Possible URLs of a CurseForge file whose download URL the API omits. */
 export function guessCurseforgeFileUrl(id: number, fileName: string): string[] {
   const [first, rest] = [`${id}`.slice(0, 4), `${id}`.slice(4)]
-  // The second folder is usually the number without leading zeros.
+  // In the URL, the end of the file's id is a folder, usually without leading zeros.
   const folders = new Set([`${Number(rest)}`, rest])
   return [...folders].flatMap((folder) => curseforgeFileHosts.map((host) => `https://${host}/files/${first}/${folder}/${encodeURIComponent(fileName)}`))
 }

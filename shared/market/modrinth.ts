@@ -1,4 +1,4 @@
-// Types of Modrinth's answers, limited to the fields that the launcher reads.
+// This file has the types of Modrinth's answers, limited to the fields that the launcher reads.
 
 export type ModrinthProjectType = 'mod' | 'modpack' | 'resourcepack' | 'shader' | 'datapack' | 'plugin'
 
@@ -7,7 +7,7 @@ type ModrinthSideSupport = 'required' | 'optional' | 'unsupported' | 'unknown'
 
 interface ModrinthGalleryImage {
   url: string
-  /** URL of the picture in full size. */
+  /** URL of the gallery picture in full size. */
   raw_url?: string
   featured: boolean
   title?: string | null
@@ -20,7 +20,7 @@ export interface ModrinthProject {
   id: string
   slug: string
   project_type: ModrinthProjectType
-  /** Review status, such as "approved" or "archived". */
+  /** Review status of the project, such as "approved" or "archived". */
   status?: string
   title: string
   /** One or two sentences about the project. */
@@ -81,7 +81,7 @@ export interface ModrinthVersionFile {
   filename: string
   url: string
   hashes: { sha1: string; sha512?: string }
-  /** In bytes. */
+  /** Size of the file, in bytes. */
   size: number
   /** Whether this is the file to install. Old versions may have no primary file. */
   primary: boolean
@@ -128,13 +128,13 @@ export interface ModrinthCategoryTag {
   project_type: ModrinthProjectType
   /** Heading of the group to which the category belongs. */
   header: string
-  /** SVG code of the icon. */
+  /** SVG code of the category's icon. */
   icon: string
 }
 
 export interface ModrinthLoaderTag {
   name: string
-  /** SVG code of the icon. */
+  /** SVG code of the mod loader's icon. */
   icon: string
   supported_project_types: string[]
 }

@@ -14,7 +14,7 @@ function getBareLoaders(runtime: RuntimeVersions): Record<string, string> {
   return Object.fromEntries(Object.entries(loaders).map(([name, version]) => [name, getBareVersion(version, runtime.minecraft)]))
 }
 
-/** The manifest has no files yet. */
+/** Creates the manifest of a Modrinth modpack from an instance. Its files are added later. */
 export function getModrinthModpackFromInstance(instance: ModpackInstance): ModrinthModpackManifest {
   const { forge, fabric, quilt, neoforge } = getBareLoaders(instance.runtime)
   return {
@@ -34,7 +34,7 @@ export function getModrinthModpackFromInstance(instance: ModpackInstance): Modri
   }
 }
 
-/** The manifest has no files yet. */
+/** Creates the manifest of a CurseForge modpack from an instance. Its files are added later. */
 export function getCurseforgeModpackFromInstance(instance: ModpackInstance): CurseforgeModpackManifest {
   const { minecraft } = instance.runtime
   // On CurseForge, versions of NeoForge for 1.20.1 begin with the game's version, later ones do not.
@@ -54,7 +54,7 @@ export function getCurseforgeModpackFromInstance(instance: ModpackInstance): Cur
   }
 }
 
-/** The manifest has no files yet. */
+/** Creates the manifest of an MCBBS modpack from an instance. Its files are added later. */
 export function getMcbbsModpackFromInstance(instance: ModpackInstance): McbbsModpackManifest {
   const { minMemory = -1 } = instance
   return {

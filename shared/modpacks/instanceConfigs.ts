@@ -78,7 +78,7 @@ export function getInstanceConfigFromMmcModpack({ json, cfg }: MMCModpackManifes
       minecraft,
       forge: component('net.minecraftforge') ?? '',
       fabricLoader: component('net.fabricmc.fabric-loader') ?? '',
-      // Some loaders have had two ids.
+      // Some mod loaders have had two ids in MultiMC's files.
       quiltLoader: component('net.quiltmc.quilt-loader', 'org.quiltmc.quilt-loader') ?? '',
       neoForged: component('net.neoforge', 'net.neoforged') ?? '',
     },

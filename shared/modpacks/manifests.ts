@@ -1,4 +1,4 @@
-/** Content of `modrinth.index.json`. */
+/** Content of `modrinth.index.json`, the manifest of a Modrinth modpack. */
 export interface ModrinthModpackManifest {
   formatVersion: number
   game: 'minecraft'
@@ -19,7 +19,7 @@ export interface ModrinthModpackManifest {
 type EnvironmentSupport = 'required' | 'optional' | 'unsupported'
 
 export interface ModrinthModpackFile {
-  /** Path relative to the instance folder. */
+  /** Path of the file relative to the instance folder. */
   path: string
   hashes: { sha1: string; sha512: string; [algorithm: string]: string }
   env?: { client?: EnvironmentSupport; server?: EnvironmentSupport }
@@ -33,7 +33,7 @@ export interface CurseforgeModpackManifest {
   manifestVersion: number
   minecraft: {
     version: string
-    /** Loaders with their versions, such as "forge-47.1.0". */
+    /** Mod loaders with their versions, such as "forge-47.1.0". */
     modLoaders: { id: string; primary: boolean }[]
   }
   name: string
@@ -60,7 +60,7 @@ export interface McbbsAddonFile {
   hash: string
 }
 
-/** Content of `mcbbs.packmeta`. */
+/** Content of `mcbbs.packmeta`, the manifest of an MCBBS modpack. */
 export interface McbbsModpackManifest {
   manifestType: string
   manifestVersion: number

@@ -4,12 +4,12 @@ import type { ResourceMetadata } from './ResourceMetadata.ts'
 export type ResourceDomain = 'mods' | 'resourcepacks' | 'shaderpacks' | 'saves' | 'modpacks'
 
 export interface ResourceFile {
-  /** Absolute path. */
+  /** Absolute path of the file or folder. */
   path: string
   fileName: string
-  /** In bytes. */
+  /** Size of the file, in bytes. */
   size: number
-  /** Time in ms since 1970, with fractions, like `ctime` and `atime`. */
+  /** Time of the last change, in ms since 1970, with fractions, like `ctime` and `atime`. */
   mtime: number
   ctime: number
   atime: number
@@ -21,16 +21,16 @@ export interface ResourceFile {
 export interface Resource extends ResourceFile {
   version: 3
   name: string
-  /** SHA-1 of the content. */
+  /** SHA-1 of the file's content. */
   hash: string
   metadata: ResourceMetadata
-  /** URLs of images; the last one is the best. */
+  /** URLs of the resource's icon in several qualities, the best one last. */
   icons?: string[]
 }
 
-/** New metadata of a content, which applies to every file with that content. */
+/** New metadata of a file's content, which applies to every file with that content. */
 export interface ResourceUpdate {
-  /** SHA-1 of the content. */
+  /** SHA-1 of the content to which the metadata belongs. */
   hash: string
   metadata?: ResourceMetadata & { name?: string }
   icons?: string[]
@@ -41,7 +41,7 @@ export enum ResourceUpdateKind {
   Upsert = 0,
   /** A file was removed. The item is its path. */
   Remove = 1,
-  /** There is new metadata of contents. */
+  /** The metadata of some files' contents changed. */
   Update = 2,
 }
 

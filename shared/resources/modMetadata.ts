@@ -1,9 +1,9 @@
-// Metadata of mods, as the files for each mod loader contain it. Texts that such a file omits are empty.
+// This file has the metadata of mods, as the files for each mod loader contain it. Texts that such a file omits are empty.
 
 export interface ForgeModDependency {
   modId: string
   mandatory?: boolean
-  /** Used by NeoForge in place of `mandatory`: "required", "optional", "incompatible" or "discouraged". */
+  /** Kind of the dependency, used by NeoForge in place of `mandatory`: "required", "optional", "incompatible" or "discouraged". */
   type?: string
   versionRange?: string
   ordering?: string
@@ -96,12 +96,12 @@ export interface ForgeModMetadata {
   modid: string
   name: string
   version: string
-  /** Version range of Forge, "[*]" for any. */
+  /** Versions of Forge that the mod accepts, as a range. "[*]" for any. */
   acceptForge: string
-  /** Version range of the game. */
+  /** Versions of the game that the mod accepts, as a range. */
   acceptMinecraft: string
   authors: string[]
-  /** Path inside the jar. */
+  /** Path of the mod's logo inside its jar. */
   logoFile: string
   description: string
   mcmodInfo: McmodInfoEntry[]
@@ -113,18 +113,18 @@ export interface ForgeModMetadata {
   usedMinecraftPackage: boolean
   usedMinecraftClientPackage: boolean
   modAnnotations: ModAnnotationRecord[]
-  /** Absent if an earlier version of the launcher read the mod. */
+  /** Mods that the jar declares by a subclass of `DummyModContainer`. Absent if an earlier version of the launcher read the jar. */
   modContainers?: ModContainerRecord[]
-  /** Absent if an earlier version of the launcher read the mod. */
+  /** Other mods inside the jar. Absent if an earlier version of the launcher read the jar. */
   carriedMods?: CarriedMod[]
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
 }
 
 export interface NeoForgeModMetadata extends ModsTomlEntry {
-  /** Further mods in the same jar. */
+  /** Further mods that the same jar declares. */
   children: ModsTomlEntry[]
-  /** Absent if an earlier version of the launcher read the mod. */
+  /** Jars of other mods inside this one. Absent if an earlier version of the launcher read the jar. */
   carriedMods?: CarriedMod[]
 }
 
@@ -139,7 +139,7 @@ export interface FabricModMetadata {
   authors?: FabricPerson[]
   contact?: Record<string, string>
   license?: string | string[]
-  /** Path inside the jar, or one path for each size. */
+  /** Path of the mod's icon inside its jar, or one path for each size. */
   icon?: string | Record<string, string>
   environment?: 'client' | 'server' | '*'
   depends?: Record<string, string | string[]>

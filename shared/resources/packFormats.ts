@@ -26,7 +26,7 @@ const packFormatVersionRanges: Readonly<Record<number, string>> = {
   69: '[1.21.9,1.21.10]',
 }
 const FORMATS = Object.keys(packFormatVersionRanges).map(Number)
-/** Stands for every format after the known ones. */
+/** Stands for every pack format that is newer than the known ones. */
 const FUTURE = FORMATS.at(-1)! + 1
 const FUTURE_VERSIONS = `(${packFormatVersionRanges[FUTURE - 1]!.split(/[,[\]]/).at(-2)},)`
 
@@ -36,7 +36,7 @@ const FUTURE_VERSIONS = `(${packFormatVersionRanges[FUTURE - 1]!.split(/[,[\]]/)
  */
 export function getPackVersionRange(pack: Partial<ResourcePackMetadata> = { pack_format: 3 }): string {
   const isSuited = (format: number) => isMadeFor({ ...pack, pack_format: pack.format ?? pack.pack_format }, [format, 0])
-  /** Groups of consecutive formats. */
+  /** Groups of consecutive pack formats, each of which becomes one range of game versions. */
   const series: number[][] = []
   for (const [index, format] of FORMATS.entries()) {
     if (!isSuited(format)) continue

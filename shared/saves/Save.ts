@@ -8,7 +8,7 @@ export interface SaveSummary {
   cheat: boolean
   /** Age of the world, in game ticks. */
   time: number
-  /** In ms since 1970. */
+  /** Time at which the world was last played, in ms since 1970. */
   lastPlayed: number
   advancements: number
 }

@@ -80,7 +80,7 @@ export const InstanceSchema = file(
     ...launchSettings,
     java: text(),
     upstream,
-    // No code reads these two any more. They are kept in files that have them.
+    // The launcher no longer reads these two settings. They are kept in files that have them.
     useLatest: oneOf(['alpha', false, 'release']),
     playTime: number(),
   },
@@ -116,7 +116,7 @@ export const InstanceInstallLockSchema = file(
     workspace: text(),
   },
   {
-    // Optional, as older records have no `kind`. Those with files of a friend have `isFromFriend` in place of it.
+    // Optional, as older records have no `kind`. Those with files of another player have `isFromFriend` in place of it.
     kind: textOf(['new-game', 'update', 'market', 'friend']),
     isFromFriend: boolean(),
     oldFiles: list(instanceFile),
@@ -129,5 +129,5 @@ export const InstanceInstallLockSchema = file(
 
 export const ModGroupSchema = record({ color: text(''), files: list(text(), []) })
 
-/** One group's mod ids in `shared-mod-group-rules.json`. */
+/** Ids of the mods in one group, in `shared-mod-group-rules.json`. */
 export const GroupRuleSchema = list(text())

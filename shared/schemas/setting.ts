@@ -2,9 +2,9 @@ import { boolean, file, list, mapOf, number, oneOf, record, text, textOf, type V
 
 /** Launch settings for all instances without their own. */
 const globalLaunchSettings = {
-  /** In megabytes. */
+  /** Minimum memory of the game, in megabytes. */
   globalMinMemory: number(0),
-  /** In megabytes. */
+  /** Maximum memory of the game, in megabytes. */
   globalMaxMemory: number(0),
   globalAssignMemory: oneOf(['auto', false, true], false),
   globalVmOptions: list(text(), []),

@@ -4,7 +4,7 @@ export interface ServerStatus {
   players: { max: number; online: number; sample?: { id: string; name: string }[] }
   /** A plain text, or the game's JSON text format. */
   description: string | object
-  /** URL of an image. */
+  /** URL of the server's icon. */
   favicon: string
   /** Response time of the server, in ms. */
   ping: number

@@ -4,13 +4,13 @@ import type { ResolvedLibrary, ResolvedVersion } from '../versions/ResolvedVersi
 
 /** A file that is missing or damaged. */
 export interface DiagnoseIssue {
-  /** A file without a known digest counts as corrupted if it is empty. */
+  /** "corrupted": the file has another digest than expected, or is empty if no digest is known. */
   type: 'missing' | 'corrupted'
   role: 'asset' | 'library' | 'assetIndex' | 'minecraftJar' | 'processor'
   file: string
-  /** Empty if the expected digest is not known. */
+  /** Digest that the file should have. Empty if it is not known. */
   expectedChecksum: string
-  /** Empty if the digest was not computed. */
+  /** Digest that the file has. Empty if it was not computed. */
   receivedChecksum: string
   /** Advice on how to repair the file. */
   hint: string

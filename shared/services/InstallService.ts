@@ -70,7 +70,7 @@ export interface LabyModManifest {
   sha1: string
   size: number
   minecraftVersions: { tag: string; customManifestUrl: string }[]
-  /** Digest of each asset jar. */
+  /** SHA-1 of each jar with LabyMod's assets, by the jar's name. */
   assets: Record<string, string>
 }
 
@@ -109,7 +109,7 @@ export interface InstallServiceMethods {
   /** Repairs an installed version in place. */
   reinstall(version: string): Promise<void>
 
-  /** Installs Forge. Like the methods for the other loaders, it returns the id of the new version. */
+  /** Installs Forge and returns the id of the new version, like the methods for the other loaders. */
   installForge(options: ForgeInstallOptions): Promise<string>
   installNeoForged(options: NeoForgedInstallOptions): Promise<string>
   installFabric(options: FabricInstallOptions): Promise<string>

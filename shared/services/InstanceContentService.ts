@@ -30,9 +30,9 @@ export interface InstanceContentServiceMethods {
 export interface InstanceModsServiceMethods extends InstanceContentServiceMethods {
   /** Searches the markets for mods without a known project there, if the folder is watched. Returns whether both markets answered. */
   refreshMetadata(instancePath: string): Promise<boolean>
-  /** Removes the suffix from the names of mods. Fails with the names of mods that could not be renamed. */
+  /** Enables mods by removing ".disabled" from their file names. Fails with the names of mods that could not be renamed. */
   enable(options: InstanceFilesOptions): Promise<void>
-  /** Renames mods, so that the game ignores them. Fails like `enable`. */
+  /** Disables mods by adding ".disabled" to their file names, so that the game ignores them. Fails like `enable`. */
   disable(options: InstanceFilesOptions): Promise<void>
   /** Replaces all mods of the instance's own server. */
   installToServerInstance(options: InstanceFilesOptions): Promise<void>

@@ -2,7 +2,7 @@ import type { InstanceFile } from '../instances/InstanceFile.ts'
 import type { LaunchRequest } from '../launch/LaunchRequest.ts'
 import type { CreateInstanceOptions } from './InstanceService.ts'
 
-/** "vanilla" is the official launcher, and all others with the same folders. */
+/** Launchers from which instances can be imported. "vanilla" is the official one, and all others with the same folders. */
 export type OtherLauncher = 'mmc' | 'modrinth' | 'curseforge' | 'vanilla'
 
 /** Folders that all games of another launcher share. Empty if there is no such folder, or if the user does not want its content. */

@@ -45,7 +45,7 @@ export interface InstanceFileUpdate {
    * replaced or removed it and it is the same in both versions of the modpack.
    */
   isPlayersChoice?: boolean
-  /** The same for all files of one mod, such as its old and its new version. They are chosen together. */
+  /** Number that all files of one mod share, such as its old and its new version. The user chooses them together. */
   mod?: number
 }
 

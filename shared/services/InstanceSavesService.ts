@@ -6,7 +6,7 @@ import type { SharedState } from '../state/StateClass.ts'
 
 export interface CloneSaveOptions {
   srcInstancePath: string
-  /** Path of one or several instances, which may include the source. */
+  /** Path of the instance, or of several, that get a copy of the world. The source may be among them. */
   destInstancePath: string | string[]
   saveName: string
   newSaveName?: string
@@ -37,11 +37,11 @@ export interface InstanceSavesServiceMethods {
   /** Returns the names of the worlds that are deleted together with the instance, including those of its server. */
   listOwnWorlds(instancePath: string): Promise<string[]>
   getSharedSaves(): Promise<InstanceSaveMetadata[]>
-  /** Worlds that a running game changes are read again after the game has ended. */
+  /** Returns the worlds of an instance, kept up to date. Those that a running game changes are read again after the game has ended. */
   watch(instancePath: string): Promise<SharedState<Saves>>
 
   cloneSave(options: CloneSaveOptions): Promise<void>
-  /** Returns the path of the new world, or of the first one if there are several. */
+  /** Copies worlds into the instance. Returns the path of the new world, or of the first one if there are several. */
   importSave(options: ImportSaveOptions): Promise<string>
   exportSave(options: ExportSaveOptions): Promise<void>
   /** Returns the names of other instances that also use this world, and of those whose server runs it. */

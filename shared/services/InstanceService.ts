@@ -18,7 +18,7 @@ export type EditInstanceOptions = Partial<Omit<InstanceData, 'runtime'>> & {
 export interface InstanceServiceMethods {
   /** Returns the instances, after all of them have been read. */
   getSharedInstancesState(): Promise<SharedState<InstanceState>>
-  /** Returns the path of the new instance. */
+  /** Creates an instance and returns its path. */
   createInstance(options: CreateInstanceOptions): Promise<string>
   /**
    * Returns the path of the copy, or "" if the instance does not exist. If some files cannot be copied, the copy exists without them,

@@ -21,7 +21,10 @@ export interface JavaServiceMethods {
   validateJavaPath(path: string): Promise<JavaPathState>
   /** Runs an executable to get its version, and adds it to the list. Returns undefined if it is no working Java. */
   resolveJava(path: string): Promise<JavaRecord | undefined>
-  /** @param force whether to search the whole machine even if runtimes are known */
+  /**
+   * Updates the list of known Java runtimes.
+   * @param force whether to search the whole machine even if runtimes are known
+   */
   refreshLocalJava(force?: boolean): Promise<void>
   /** Removes a runtime from the list, without deleting its files. */
   removeJava(path: string): Promise<void>

@@ -8,7 +8,7 @@ export interface GameProcess {
   ready: boolean
   /** Whether the user asked the game to stop. It may still be saving. */
   isEnding: boolean
-  /** In ms since 1970. */
+  /** Time at which the game started, in ms since 1970. */
   startTime: number
   options: LaunchRequest
 }
@@ -18,22 +18,22 @@ export interface GameStart extends LaunchRequest {
   operationId: string
   /** Version of the game itself, without loaders. */
   minecraft: string
-  /** In ms since 1970. */
+  /** Time at which the game started, in ms since 1970. */
   startTime: number
 }
 
 export interface GameExit extends LaunchRequest {
   pid: number
   operationId: string
-  /** Exit code. Never 0 after a crash. */
+  /** Exit code of the game. Never 0 after a crash. */
   code?: number
   signal?: string
   /** Text of the crash report. Empty if the game did not crash. */
   crashReport: string
   crashReportLocation: string
-  /** In ms since 1970. */
+  /** Time at which the game started, in ms since 1970. */
   startTime: number
-  /** In ms. */
+  /** Time for which the game ran, in ms. */
   duration: number
   /** The end of the game's output to stderr. */
   errorLog: string
@@ -50,7 +50,7 @@ export interface LaunchOperation {
 }
 
 export interface LaunchShortcutOptions {
-  /** URL of an image. */
+  /** URL of an image for the shortcut's icon. */
   icon?: string
   instancePath: string
   /** Path of the shortcut file. */
@@ -64,7 +64,7 @@ export interface ShortcutFailure {
 }
 
 export interface LaunchServiceMethods {
-  /** Returns the game's process id. */
+  /** Starts the game and returns its process id. */
   launch(request: LaunchRequest): Promise<number>
   /** Cancels a launch before its game runs, together with the command that runs before the game. */
   cancel(operationId: string): Promise<void>

@@ -14,7 +14,7 @@ export interface KnownModFile {
 
 /** Reads a database of known mods, which the launcher's maker publishes. All methods fail if it is not available. */
 export interface ModMetadataServiceMethods {
-  /** Finds the same projects on the other market. */
+  /** Finds the projects of one market on the other, by their ids. */
   lookupMapping(projects: { curseforge: number[]; modrinth: string[] }): Promise<{
     curseforge: Record<number, string>
     modrinth: Record<string, number>

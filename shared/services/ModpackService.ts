@@ -7,7 +7,7 @@ import type { ResourceState } from '../state/ResourceState.ts'
 import type { SharedState } from '../state/StateClass.ts'
 
 export interface ExportedModpackFile {
-  /** Path relative to the instance folder, with "/" as separator. */
+  /** Path of the file relative to the instance folder, with "/" as separator. */
   path: string
   /** Whether to include the file in the archive even if it could be downloaded. */
   override?: boolean

@@ -7,7 +7,7 @@ import type { SharedState } from '../state/StateClass.ts'
 export type PeerKernel = 'node-datachannel' | 'webrtc'
 
 export interface PeerPreferences {
-  /** Applies only to new connections. */
+  /** WebRTC implementation for new connections. Existing ones keep theirs. */
   kernel: PeerKernel
   /** Whether TURN (relay) servers may be used. */
   allowTurn: boolean
@@ -46,7 +46,7 @@ export interface PeerConnector {
 /** Direct connections between players. */
 export interface PeerServiceMethods extends PeerConnector {
   getPeerState(): Promise<SharedState<PeerState>>
-  /** Without a manifest, sharing stops. */
+  /** Shares an instance with connected players. Without a manifest, sharing stops. */
   shareInstance(options: { instancePath: string; manifest?: InstanceManifest }): Promise<void>
   /**
    * Gets the manifest of the instance that a connected player shares.
@@ -70,6 +70,6 @@ export interface PeerPort {
 }
 
 export interface PeerServiceEvents {
-  /** Sent every 1.5 seconds while the port is open. */
+  /** A connected player's port can be reached through a local port. Sent every 1.5 seconds while the port is open. */
   lan: [port: PeerPort]
 }

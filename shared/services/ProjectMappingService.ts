@@ -2,7 +2,7 @@
 export interface ProjectMapping {
   name: string
   description: string
-  /** Empty if Modrinth does not have the project. The same holds for `curseforgeId`. */
+  /** Id of the project on Modrinth. Empty if it is not there. The same holds for `curseforgeId`. */
   modrinthId: string
   curseforgeId: number | string
 }

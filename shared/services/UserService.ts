@@ -77,7 +77,7 @@ interface DeviceCode {
 }
 
 export interface UserServiceEvents {
-  /** The value is the name of the added authentication server. */
+  /** An authentication server was added. The value is its name. */
   'auth-profile-added': [name: string]
   /** A sign-in started. */
   'user-login': [authority: string]

@@ -4,7 +4,7 @@ import type { ResolvedServerVersion, ResolvedVersion } from '../versions/Resolve
 import type { VersionHeader } from '../versions/VersionHeader.ts'
 
 export interface VersionServiceMethods {
-  /** The state follows changes of the versions' folder. */
+  /** Returns the installed versions of the game. The state follows changes of their folder. */
   getLocalVersions(): Promise<SharedState<LocalVersions>>
   getLocalVersion(id: string): Promise<VersionHeader | undefined>
   /**

@@ -53,7 +53,7 @@ export class GameOptionsState {
   }
 }
 
-// Taken from a new state: a registered one also has methods, which an options file must not overwrite.
+// Names of the options that pages show. Taken from a new state: a registered one also has methods, which an options file must not overwrite.
 const OPTION_NAMES = Object.keys(new GameOptionsState())
 
 /** Selects the options that pages show. Some mods write thousands of others, which would slow down the windows. */

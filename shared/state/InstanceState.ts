@@ -48,7 +48,7 @@ export class InstanceState {
 
     for (const key of REPLACED_WHEN_PRESENT) {
       const value = edit[key]
-      // Sealed, as argument lists are always replaced as a whole.
+      // Lists are sealed, as arguments are always replaced as a whole.
       if (key in edit) Object.assign(instance, { [key]: Array.isArray(value) ? Object.seal([...value]) : value })
     }
     for (const key of REPLACED_WHEN_SET) {

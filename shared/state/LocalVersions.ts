@@ -4,7 +4,7 @@ export class LocalVersions {
   static readonly stateName = 'LocalVersions'
   static readonly mutations = ['localVersions', 'localVersionAdd', 'localVersionRemove', 'serverProfileAdd', 'serverProfileRemove'] as const
 
-  /** The entries are frozen, so a change replaces them. */
+  /** Installed versions of the game. The entries are frozen, so a change replaces them. */
   local: Readonly<VersionHeader>[] = []
   servers: ServerVersionHeader[] = []
 

@@ -36,7 +36,7 @@ export interface PeerUserInfo {
 /** Connection to another player. The three states have the values of the WebRTC standard. */
 export interface PeerConnection {
   id: string
-  /** Whether this side started the connection. */
+  /** Whether the user started the connection, and not the other player. */
   initiator: boolean
   userInfo: PeerUserInfo
   /** The instance that the other player shares. Its list of files can be long, so pages get it from `PeerService.getSharedManifest`. */
@@ -52,7 +52,7 @@ export interface PeerConnection {
   iceGatheringState: string
   signalingState: string
   selectedCandidate?: { local: ConnectionCandidate; remote: ConnectionCandidate }
-  /** Response time, in ms. */
+  /** Response time of the other player's launcher, in ms. */
   ping: number
 }
 
@@ -94,7 +94,7 @@ export class PeerState {
   ] as const
 
   connections: PeerConnection[] = []
-  /** ICE servers that responded. */
+  /** STUN and TURN servers that responded. */
   validIceServers: IceServer[] = []
   /** Response times in ms, by the id of the server. */
   icsServersPings: Record<string, number> = {}

@@ -32,7 +32,7 @@ export class UserState {
       existing.username = user.username
       existing.selectedProfile = user.selectedProfile
       existing.invalidated = user.invalidated
-      // Needed to refresh the account's token.
+      // Needed to refresh the account's access token at its OpenID provider.
       existing.homeAccountId = user.homeAccountId
     } else {
       this.users[user.id] = user

@@ -19,7 +19,7 @@ export interface TaskPayload {
   /** Id of the tree to which the task belongs. */
   uuid: string
   progress: number
-  /** -1 if the total is not known yet. */
+  /** Value of `progress` at the end of the task. -1 if it is not known yet. */
   total: number
   to: string
   from: string
@@ -39,7 +39,7 @@ export interface TaskAddedPayload {
   to?: string
   uuid: string
   id: number
-  /** Absent for the root task. */
+  /** `id` of the task to which this subtask belongs. Absent for the root task. */
   parentId?: number
   path: string
   param: Record<string, unknown>

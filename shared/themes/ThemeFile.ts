@@ -2,9 +2,9 @@
 export const THEME_MEDIA_ADDRESS = 'http://launcher/theme-media/'
 
 export interface ThemeMedia {
-  /** `THEME_MEDIA_ADDRESS` and the name of the file. */
+  /** URL of the media file for pages: `THEME_MEDIA_ADDRESS` and the name of the file. */
   url: string
-  /** "image", "video", "audio" or "font". */
+  /** Kind of the media file: "image", "video", "audio" or "font". */
   type: string
   mimeType: string
 }
@@ -27,7 +27,7 @@ export interface ThemeFile {
     backgroundMusicPlayOrder?: string
     backgroundVolume?: number
     particleMode?: string
-    /** Blur radius in pixels, like the next three. */
+    /** Blur radius of the background image in pixels. The next three are those of the sidebar, the app bar and cards. */
     blur?: number
     blurSidebar?: number
     blurAppBar?: number

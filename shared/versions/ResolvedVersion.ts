@@ -11,13 +11,13 @@ export type LaunchArgument = string | { rules?: VersionRule[]; value: string | s
 
 export interface DownloadRecord {
   sha1: string
-  /** Size in bytes. -1 if unknown. */
+  /** Size of the file, in bytes. -1 if unknown. */
   size: number
   url: string
 }
 
 export interface ArtifactRecord extends DownloadRecord {
-  /** Path relative to the libraries folder. */
+  /** Path of the file relative to the libraries folder. */
   path: string
 }
 
@@ -26,7 +26,7 @@ export interface LibraryCoordinate {
   groupId: string
   artifactId: string
   version: string
-  /** Empty if there is no classifier. */
+  /** Classifier in the Maven coordinate. Empty if there is none. */
   classifier: string
   /** File extension without the dot. */
   type: string
