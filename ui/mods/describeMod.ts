@@ -13,7 +13,7 @@ export function describeMod({ modId, name, icon, authors, description, modrinth,
   }
 }
 
-/** Each version of OptiFine names itself differently, and none has an icon. No market has it. */
+/** The row of OptiFine. Its files have no icon and a different name in each version, and no market has it. */
 export const optifine = {
   id: 'OptiFine',
   icon: BuiltinImages.optifine,

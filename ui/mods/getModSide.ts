@@ -3,7 +3,7 @@ import type { ModFile } from '../instance/mods/ModFile.ts'
 
 export type ModSide = 'BOTH' | 'CLIENT' | 'SERVER' | ''
 
-/** The side on which a mod runs; empty when its metadata do not tell. */
+/** Whether a mod runs in the game, on a server or in both, according to its metadata. Empty when they do not tell. */
 export function getModSide({ fabric, quilt, forge, neoforge }: ModFile, loader: string): ModSide {
   const { environment } = [fabric].flat()[0] ?? {}
   if (environment === '*') return 'BOTH'
@@ -11,7 +11,7 @@ export function getModSide({ fabric, quilt, forge, neoforge }: ModFile, loader: 
   if (environment === 'server') return 'SERVER'
 
   if (loader === 'quilt' && quilt) {
-    // Mods use either of these two fields.
+    // The metadata of a mod for Quilt have the section `minecraft` in either of two places.
     const minecraft = (quilt.minecraft ?? quilt.quilt_loader?.minecraft) as typeof quilt.minecraft
     if (minecraft?.environment === '*') return 'BOTH'
     if (minecraft?.environment === 'client') return 'CLIENT'

@@ -3,7 +3,7 @@ import { createLocalEntry, type ProjectEntry } from '../content/ProjectEntry.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { listMarketMods } from './listMods.ts'
 
-/** Upper-case letters are installed mods, and digits have no file for the game. */
+/** Creates a test mod for each character. Upper-case letters are installed mods, and digits are mods without a file for the game. */
 const entries = (ids: string) =>
   [...ids].map((id): ProjectEntry<ModFile> =>
     createLocalEntry({ id: id.toLowerCase(), title: id, installed: /[A-Z]/.test(id) ? [{} as ModFile] : [], unsupported: /\d/.test(id) }),

@@ -10,7 +10,7 @@ type Entry = ProjectEntry<ModFile>
 /** Title above the projects without a file for the instance's game. */
 export type UnsupportedTitle = 'unsupported'
 
-/** A group's row stays, even if the filter hides all its mods. */
+/** Rows of the installed mods that pass the filter. The row of a group is also shown if the filter hides all its mods. */
 export function listMods(entries: (ModGroupEntry | Entry)[], collapsed: Record<string, boolean>, passes: (entry: Entry) => boolean): (ModGroupEntry | Entry)[] {
   return entries.flatMap((entry) => {
     if (!('projects' in entry)) return passes(entry) ? [entry] : []
@@ -20,7 +20,7 @@ export function listMods(entries: (ModGroupEntry | Entry)[], collapsed: Record<s
 
 export interface MarketMods {
   rows: (Entry | UnsupportedTitle)[]
-  /** The projects in the order of the list. */
+  /** The projects of the rows, in the order before those without a suitable file were moved to the end. */
   entries: Entry[]
   answer: string
 }

@@ -19,7 +19,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   const { searchInstalled } = useService(InstanceModsServiceKey)
 
   const isOpen = ref(false)
-  /** Whether the keyword has more than one letter, which nearly every name contains. */
+  /** Whether the keyword is long enough for a search: nearly every name contains a single letter. */
   const isTelling = computed(() => keyword.value.length > 1)
   const { answer, isPending } = useAnswer(
     () => (isOpen.value && isTelling.value && modLoader.value ? JSON.stringify([path.value, keyword.value, modLoader.value]) : ''),
@@ -39,7 +39,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   /** OptiFine is found by its name even without a file, as it can also be part of the instance's version. */
   const builtin = computed(() => (bigramSimilarity(keyword.value, 'optifine') > 0.5 ? [createLocalEntry<ModFile>(optifine)] : []))
   const instancesAll = computed(() => entries.value.filter(({ installed }) => installed.length > 0))
-  /** Titles of the mods' rows, by the paths of their files, which may contain other names. */
+  /** Titles of the installed mods at the markets, by the paths of their files. The files themselves may contain other names. */
   const titles = shallowRef<ReadonlyMap<string, string>>(new Map())
   const instances = computed(() => {
     const text = keyword.value.trim().toLowerCase().normalize()

@@ -8,10 +8,13 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Timeout, in ms, for reading the metadata of large mods. */
+/** Timeout, in ms, for dropped mods to appear in the list: reading the metadata of large ones takes a while. */
 const READ = 10_000
 
-/** @param lacksLoader asks for a mod loader when the instance has none, as the game would ignore the mods */
+/**
+ * Installs mods that are dropped on the window.
+ * @param lacksLoader asks for a mod loader when the instance has none, as the game would ignore the mods
+ */
 export function useModDrop(lacksLoader: (mod: ModFile) => Promise<true | undefined>) {
   const { runtime } = injection(kInstance)
   const { mods } = injection(kInstanceMods)

@@ -26,7 +26,7 @@ export function useModsSearch(
   const search = useProjectSearch<ModFile>(model, {
     found: local.instances,
     all: computed(() => [...local.cached.value, ...local.instancesAll.value]),
-    // Mods from other instances can be installed without a market.
+    // Mods in other instances are listed with the markets' results, as they can be installed from there.
     market: market && { ...market, results: computed(() => [...market.results.value, ...local.cached.value]) },
     sortKey: 'modSort',
   })

@@ -9,7 +9,7 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useModActions } from './useModActions.ts'
 
-/** The selection is shared with the list and its rows. */
+/** The mods that the user has selected in the list, and the menu with actions for all of them. */
 export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void, enable: (files: ModFile[]) => Promise<void>) {
   const { t } = useI18n()
   const { path } = injection(kInstance)

@@ -4,15 +4,15 @@ import type { ProjectEntry } from '../../content/ProjectEntry.ts'
 import { sortLocalItems } from '../../content/search/sortLocalItems.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 
-/** The groups of an instance, by name. */
+/** The groups into which the user has sorted an instance's mods, by name. */
 export type ModGroups = Record<string, ModGroup>
-/** Ids of the mods in each group, by the group's name. */
+/** Groups that the user has saved for all instances: the ids of the mods in each group, by the group's name. */
 type GroupRules = Record<string, string[]>
 
 export interface ModGroupEntry {
   name: string
   projects: ProjectEntry<ModFile>[]
-  /** Latest modification time of the group's files. */
+  /** Latest modification time of the group's files, in ms. The list can be sorted by it. */
   mtime: number
 }
 
@@ -22,11 +22,11 @@ export const getGroupedName = getPathWhenOn
 const getFile = ({ installed }: ProjectEntry<ModFile>) => installed.at(0)
 const getEntryName = (entry: ProjectEntry<ModFile>) => getGroupedName(getFile(entry)?.fileName ?? '')
 
-/** The name of each file's group. If a file is in several, the last one counts. */
+/** The name of the group of each mod file. If a file is in several groups, the last one counts. */
 export const getGroupOfFiles = (groups: ModGroups) =>
   new Map(Object.entries(groups).flatMap(([name, { files }]) => files.map((file) => [getGroupedName(file), name] as const)))
 
-/** Puts projects into their groups. Other projects follow, or are mixed with the groups by the sort order. */
+/** Lists the groups with their mods, and then the mods without a group. A sort order mixes both. */
 export function listGroups(
   items: ProjectEntry<ModFile>[],
   groupOfFiles: ReadonlyMap<string, string>,
@@ -49,7 +49,7 @@ export function listGroups(
   return sortLocalItems(sortBy, [...entries.values(), ...others])
 }
 
-/** Adds a group that is named after its files. They also stay in their other groups. */
+/** Adds a group of mods that is named after their files. The files also stay in their other groups. */
 export function addGroup(groups: ModGroups, fileNames: string[]): ModGroups {
   const files = fileNames.map(getGroupedName)
   return { ...groups, [files.join(',')]: { files, color: '' } }
@@ -63,7 +63,7 @@ export function moveToGroup(groups: ModGroups, fileName: string, name: string): 
   return { ...others, [name]: { ...others[name], files: [...others[name].files, file] } }
 }
 
-/** Adds new versions to the groups of the old ones. The old files stay there, as the user may still keep them. */
+/** Adds new versions of mods to the groups of the old ones. The old files stay there, as the user may still keep them. */
 export function addSuccessors(groups: ModGroups, changes: [oldName: string, newName: string][]): ModGroups {
   const groupOfFiles = getGroupOfFiles(groups)
   return changes.reduce((changed, [oldName, newName]) => {
@@ -104,8 +104,8 @@ export function collectRules(rules: GroupRules, groupOfFiles: ReadonlyMap<string
 }
 
 /**
- * Puts mods into the groups that the rules name. Mods without a rule leave their group, unless no mod has a rule: then the rules
- * are for other games.
+ * Puts an instance's mods into the groups that the user has saved for all instances. Mods that are in none of these leave their
+ * group. If that holds for all mods, nothing changes: the groups were saved for other mods.
  */
 export function applyRules(groups: ModGroups, rules: GroupRules, items: ProjectEntry<ModFile>[]): ModGroups {
   const groupOfIds = new Map(Object.entries(rules).flatMap(([name, ids]) => ids.map((id) => [id, name] as const)))

@@ -3,12 +3,12 @@ import { mergeGroups } from './modGroups.ts'
 
 const KEY = 'modsGrouping'
 
-/** Groups in the page's storage: for each instance, the names of the groups by file. */
+/** Groups of mods in the local storage, where earlier versions kept them: for each instance, the names of the groups by file. */
 type OldGroups = Record<string, Record<string, string>>
 
 /**
- * Moves the groups that earlier versions have kept in the page's storage. Those of an instance are removed there once they are
- * saved.
+ * Moves the groups of mods that earlier versions have kept in the local storage to the instances. Those of an instance are removed
+ * from the storage once the instance has them.
  * @param read returns the current groups of an instance
  */
 export async function moveOldGroups(

@@ -22,7 +22,7 @@ import {
 } from './modGroups.ts'
 import { moveOldGroups } from './moveOldGroups.ts'
 
-/** Changes of the groups are shown once they are saved. */
+/** The user's groups of mods in an instance, and the actions to change them. The list shows a change once it is saved. */
 export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items: Ref<ProjectEntry<ModFile>[]>, sortBy: Ref<string>) {
   const { t } = useI18n()
   const { getGroupState, updateModsGroups, getSharedGroupRules, updateSharedGroupRules } = useService(InstanceModsGroupServiceKey)
@@ -38,7 +38,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
     ),
   )
 
-  /** Saves nothing until the groups are loaded, as this would delete them. */
+  /** Saves changed groups. Does nothing until the old ones are loaded, as they would be lost. */
   const write = (groups: ModGroups) => (groups === record.value || !state.value ? undefined : watchAction(t('mod.group'), updateModsGroups(path.value, groups)))
 
   const syncGroupRules = () =>

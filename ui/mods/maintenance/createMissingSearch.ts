@@ -16,7 +16,7 @@ export interface MissingDependency {
   file: InstanceFile
   requiredBy: ModFile
   slug: string
-  /** Whether the mod depends on exactly this version. */
+  /** Whether `requiredBy` depends on exactly this version of the library. */
   isNamed: boolean
 }
 
@@ -26,19 +26,22 @@ export interface Missing {
 }
 
 export interface MissingOfMod extends Missing {
-  /** Whether a retry would find nothing more. */
+  /** Whether a retry would find no more missing libraries. */
   isFinal: boolean
 }
 
-/** Create a new search for each check, as it caches answers. */
+/**
+ * Returns functions that find the missing dependencies of a mod at each market. They cache the answers, so create new ones for
+ * each check.
+ */
 export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchCacheConfig) {
   function searchIn<Project, Version>(source: NeedsMarket<Project, Version>, toFile: (version: Version) => InstanceFile | undefined) {
-    // Answers are cached, as dozens of mods may lack the same library.
+    // Dozens of mods may lack the same library, so the market's answers are cached.
     const market = { ...source, getProject: useMemoize(source.getProject), getVersions: useMemoize(source.getVersions) }
     return async (mod: ModFile, version: Version): Promise<MissingOfMod> => {
       const own = market.describeVersion(version)
       const { dependencies, lacking, failures } = await walkNeeds(market, version, {
-        // Many mods run in games that they were not published for. Their libraries still have to suit the game.
+        // If the mod was published for another version of the game, its libraries still have to suit the instance's version.
         fit: suitsGame(fit, own) ? narrowFit(fit, own) : fit,
         kind: 'mod',
         title: mod.name,

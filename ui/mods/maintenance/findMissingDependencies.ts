@@ -13,7 +13,7 @@ interface Options {
   onFound?(found: Missing): void
 }
 
-/** An error of one market or library does not hide the other results. */
+/** Finds libraries that the mods need and the instance lacks. An error of one market or library does not hide the other results. */
 export async function findMissingDependencies(mods: ModFile[], runtime: RuntimeVersions, { hasCurseforge, cache, onFound }: Options): Promise<Missing> {
   const search = createMissingSearch(mods, getModFit(runtime), cache)
 

@@ -12,7 +12,7 @@ import { describeMod } from '../describeMod.ts'
 import { createMissingSearch, fromCurseforge, fromModrinth, type MissingDependency, type MissingOfMod } from './createMissingSearch.ts'
 import { joinFindings } from './joinFindings.ts'
 
-/** Markets that are searched for newer files. The second one is for mods that the first does not have. */
+/** Markets that are searched for newer files, by the user's choice. The second one is for mods that the first does not have. */
 export const UPGRADE_POLICIES = {
   modrinth: ['modrinth', 'curseforge'],
   curseforge: ['curseforge', 'modrinth'],
@@ -27,13 +27,13 @@ interface UpgradePlan {
   file: InstanceFile
   missing: MissingDependency[]
   updating: boolean
-  /** Name of the installed file. */
+  /** Name of the installed file that the upgrade replaces. */
   filePath: string
 }
 
 interface Options {
   policy: UpgradePolicy
-  /** Skips files that are for another version of the game, as the user has chosen them on purpose. */
+  /** Whether to skip mods whose installed file is for another version of the game, as the user has chosen that file on purpose. */
   skipVersion: boolean
   hasCurseforge: boolean
   cache: FetchCacheConfig
@@ -73,7 +73,7 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
     return { plans: new Map(plans), failures: needs.flatMap(({ failures }) => failures) }
   }
 
-  // After going back to an older version, the newer one may still be installed, but disabled.
+  // Skip disabled files of mods that are also enabled in another version: the user has gone back to that version on purpose.
   const used = new Set(mods.filter(({ enabled }) => enabled).map((mod) => describeMod(mod).id))
   const pending = mods.filter((mod) => mod.enabled || !used.has(describeMod(mod).id))
   const markets = UPGRADE_POLICIES[options.policy].filter((market) => market === 'modrinth' || options.hasCurseforge)
@@ -119,7 +119,7 @@ async function findOnModrinth(mods: ModFile[], getFit: GetFit, { skipVersion }: 
   })
 }
 
-/** Finds the latest versions, by the digests of the installed files. */
+/** Finds the latest versions of mods on Modrinth, by the digests of the installed files. */
 async function findLatest(mods: ModFile[], fit: GameFit) {
   const ask = (hashes: string[], loaders: string[]) =>
     modrinthClient.getLatestVersionsFromHashes(hashes, { algorithm: 'sha1', gameVersions: [fit.minecraft], loaders })
@@ -130,7 +130,7 @@ async function findLatest(mods: ModFile[], fit: GameFit) {
   return left.length && standIns.length ? { ...latest, ...(await ask(left, standIns)) } : latest
 }
 
-/** Parallel requests to CurseForge, which has to be asked for each project. */
+/** Number of parallel requests to CurseForge, which has to be asked for each mod. */
 const AT_ONCE = 8
 
 async function findOnCurseforge(mods: ModFile[], getFit: GetFit, { skipVersion, cache }: Options): Promise<Newer[]> {

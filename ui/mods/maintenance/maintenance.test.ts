@@ -9,7 +9,7 @@ import { findUpgrades, type UpgradePolicy } from './findUpgrades.ts'
 const cache = { cache: { get: () => undefined, set: () => {}, delete: () => {} }, dedupingInterval: 0 } as unknown as FetchCacheConfig
 const runtime = { minecraft: '1.20.1', fabricLoader: '0.15' }
 
-/** @param markets "m" when Modrinth knows the mod, and "c" when CurseForge does */
+/** @param markets the markets that know the mod: "m" for Modrinth, "c" for CurseForge */
 const createMod = (name: string, markets = '', rest: Partial<ModFile> = {}) =>
   ({
     ...{ modId: name, name, fileName: `${name}.jar`, hash: name, enabled: true, authors: [], dependencies: {}, provideRuntime: {} },
@@ -61,7 +61,7 @@ test.each<[UpgradePolicy, boolean, boolean, string[]]>([
   ]
   const { plans } = await findUpgrades(mods, runtime, { policy, skipVersion, hasCurseforge, cache })
   expect([...plans.values()].map((plan) => plan.file.path)).toEqual(expected)
-  // The ids are those of the mods' rows.
+  // The upgrades have the ids of the mods' rows.
   expect([...plans.keys()].every((id) => ['both', 'foreign', 'off', String('x'.charCodeAt(0))].includes(id))).toBe(true)
 })
 

@@ -42,7 +42,7 @@ interface Case {
   installed?: 'both' | 'the other' | 'stand-in' | 'carrier'
   /** Files that are installed with the mod in the end. */
   comes?: string | Record<Market, string>
-  /** Message at the first try, or at every try when `comes` is missing. */
+  /** Error message that the user reads at the first try, or at every try when `comes` is missing. */
   reads?: string
 }
 
@@ -148,7 +148,10 @@ function openGame(market: Market, given: Case) {
 /** Whether a market has failed. Then the mod itself is not installed either. */
 const isUnanswered = (failures: unknown[]) => failures.some((failure) => (failure as ExplainedFailure).key === 'dependencies.noAnswer')
 
-/** Each function returns the files that would be installed with version 2 of the mod, or throws what the user would read. */
+/**
+ * The ways to install a mod with its dependencies. Each returns the files that would be installed with version 2 of the mod, or
+ * throws the error message that the user would read.
+ */
 const ROADS: Record<string, (game: ReturnType<typeof openGame>) => Promise<string[]>> = {
   async Install({ market, catalogue, mod, installed }) {
     const ids: unknown[] = []

@@ -9,7 +9,10 @@ import { createId } from '../../shell/util/createId.ts'
 
 export function useFileProposal(instancePath: Ref<string>, onInstalled: () => void) {
   const { show } = useDialog('instance-install')
-  /** Id of the latest proposal. Its task and its errors contain the same id. */
+  /**
+   * Id of the changes to the instance's mods that the user was last asked to confirm. Their installation and its errors contain
+   * the same id.
+   */
   const id = ref('')
   const error = shallowRef<unknown>()
 
@@ -21,7 +24,7 @@ export function useFileProposal(instancePath: Ref<string>, onInstalled: () => vo
     error.value = failure
     return true
   })
-  // A running installation only concerns the previous instance.
+  // Forget a running installation when the user selects another instance: it does not concern that one.
   watch(instancePath, () => {
     id.value = ''
     error.value = undefined

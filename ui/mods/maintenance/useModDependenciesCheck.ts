@@ -13,7 +13,7 @@ import { useFileProposal } from './useFileProposal.ts'
 type ModDependenciesCheck = ReturnType<typeof useModDependenciesCheck>
 export const kModDependenciesCheck: InjectionKey<ModDependenciesCheck> = Symbol('mod-dependencies-check')
 
-/** Time, in ms, for corrected versions of the instance to arrive from the launcher. */
+/** Time, in ms, for the main process to correct the game version and mod loader in the instance's record. */
 const CORRECTION = 500
 
 export function useModDependenciesCheck(
@@ -36,7 +36,7 @@ export function useModDependenciesCheck(
 
   const { refresh, refreshing, error } = useRefreshable(async () => {
     const instance = path.value
-    // The installed version may correct the instance's mod loader.
+    // If the installed version has another mod loader than the instance's record, this corrects the record.
     await refreshResolvedVersion()
     const [isIdentified] = await Promise.all([identify(), promiseTimeout(CORRECTION)])
     const present = mods.value
@@ -44,7 +44,7 @@ export function useModDependenciesCheck(
     const { failures } = await findMissingDependencies(present, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (instance !== path.value) return
     checkedMods.value = isIdentified && !failures.length ? present : undefined
-    // What was found can be installed nevertheless.
+    // Show the errors. The missing libraries that were found can be installed nevertheless.
     if (failures.length) throw failures
   })
   function reset() {
@@ -55,7 +55,7 @@ export function useModDependenciesCheck(
 
   return {
     installation,
-    /** False when a mod was added or recognised by a market since the check, as it may need something. */
+    /** Whether the check is up to date. A mod that was added or recognised by a market since then may need more libraries. */
     checked: computed(() => checkedMods.value === mods.value),
     refresh,
     refreshing,

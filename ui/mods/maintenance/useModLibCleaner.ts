@@ -20,7 +20,7 @@ export function useModLibCleaner(path: Ref<string>, { mods, allowLoaders, identi
     const show = (found: ModFile[]) => instance === path.value && (unusedMods.value = withoutNeeded(found))
     await findUnusedLibraries(mods.value, allowLoaders.value, hasCurseforge.value, show)
   })
-  /** A mod that was installed after the search may need one of them. */
+  /** Leaves out libraries that are needed by now, such as by a mod that was installed after the search. */
   function withoutNeeded(found: ModFile[]) {
     const names = new Set(listUnneeded(mods.value, allowLoaders.value).map(({ fileName }) => fileName))
     return found.filter(({ fileName }) => names.has(fileName))

@@ -43,7 +43,7 @@ export function useModUpgrade(
     const { failures } = await findUpgrades(present, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache, onFound: show })
     if (asked !== question.value) return
     checkedMods.value = isIdentified && !failures.length ? present : undefined
-    // The other mods can be upgraded nevertheless.
+    // Show the errors. The mods for which an upgrade was found can be upgraded nevertheless.
     if (failures.length) throw failures
   })
   watch(question, () => {
@@ -62,7 +62,7 @@ export function useModUpgrade(
   return {
     refresh,
     refreshing,
-    /** Whether the plans are for the current mods. */
+    /** Whether upgrades were searched for exactly the mods that the instance has now. */
     checked: computed(() => checkedMods.value === mods.value),
     error: computed(() => installError.value ?? error.value),
     skipVersion,
@@ -71,7 +71,7 @@ export function useModUpgrade(
     upgrading: installing,
     upgrade() {
       const all = [...plans.value.values()]
-      // Some dependencies may have been installed since the check.
+      // Some dependencies of the new versions may have been installed since the check.
       const libraries = withoutCopies(all.flatMap(({ missing }) => missing)).filter((each) => !isInstalled(each, mods.value))
       void handOverGroups(
         path.value,

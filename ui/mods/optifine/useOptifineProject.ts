@@ -22,11 +22,11 @@ interface OptifineOptions {
   instancePath: MaybeRefOrGetter<string>
   runtime: MaybeRefOrGetter<RuntimeVersions>
   uninstall(files: ModFile[]): unknown
-  /** Deletes old files that a new one replaces. */
+  /** Deletes old files of OptiFine after a new one has been installed. */
   removeOld(files: ModFile[], instancePath: string, successor: string): unknown
 }
 
-/** OptiFine is part of the instance's version, or a mod when the instance has Forge. Its builds are listed as versions. */
+/** Lists the builds of OptiFine, and installs them: into the instance's version, or as a mod when the instance has Forge. */
 export function useOptifineProject({ mod, instancePath, runtime, uninstall, removeOld }: OptifineOptions) {
   const { editInstance } = useService(InstanceServiceKey)
   const { installOptifineAsMod } = useService(InstallServiceKey)
@@ -72,7 +72,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     key: () => selectedBuild.value && `/optifine-changelog/${getId(selectedBuild.value)}`,
     async fetcher(signal) {
       const text = await readText(await fetch(`${OPTIFINE}/changelog?f=OptiFine_${getId(selectedBuild.value!)}.jar`, { signal }), OPTIFINE)
-      // The changes of earlier builds follow after the first empty line.
+      // Keep only the changes of this build. Those of earlier builds follow after the first empty line.
       return render(text.split('\r\n\r\n')[0]!)
     },
   })
@@ -120,7 +120,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
 
   const setOptifine = (optifine: string) => editInstance({ instancePath: toValue(instancePath), runtime: { ...toValue(runtime), optifine } })
 
-  /** Removes every build, as another one that is left would still load. */
+  /** Removes every installed build of OptiFine, as the game would still load another one. */
   function remove() {
     if (toValue(runtime).optifine) void setOptifine('')
     if (installed.value.length) void uninstall(installed.value)

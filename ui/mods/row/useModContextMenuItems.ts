@@ -27,7 +27,7 @@ export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<voi
 
   const hasFailed = ({ enabled, modId }: ModFile) => enabled && compatibility.value[modId]?.some(({ compatible }) => compatible === false)
 
-  /** Search in a Chinese wiki. Only for languages with a text for it, as few speakers of others could use it. */
+  /** Menu item that looks the mod up in a Chinese wiki. Only shown in languages that have a text for it. */
   function getArticleItems(name: string): ContextMenuItem[] {
     const address = `${MOD_ENCYCLOPEDIA}?${new URLSearchParams({ key: name })}`
     return te('mod.searchOnMcWiki') ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }] : []
