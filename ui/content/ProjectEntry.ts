@@ -7,7 +7,7 @@ import { removeFormat } from '../kit/text/parseFormattedText.ts'
 export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   /** Id of the project at the market, or its name when no market knows it. */
   id: string
-  /** URL, or empty. */
+  /** URL of the project's icon, or empty. */
   icon: string
   /** Name without the colour codes that some packs contain. */
   title: string
@@ -20,14 +20,14 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   /** Number of downloads at the market; 0 for entries that are only known from files. */
   downloadCount: number
   followerCount: number
-  /** The market's answer, if the entry comes from there. */
+  /** The project's data from the market. Missing when the entry is only known from files. */
   modrinth?: ModrinthSearchHit | ModrinthProject
   curseforge?: CurseforgeMod
   modrinthProjectId?: string
   curseforgeProjectId?: number
-  /** Files in this instance. */
+  /** The project's files in the selected instance. */
   installed: File[]
-  /** All files on the disk, including those in other instances. */
+  /** All of the project's files on the disk, including those in other instances. */
   files: File[]
   /** Whether all files in this instance are disabled. */
   disabled?: boolean
@@ -35,7 +35,7 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   unsupported?: boolean
 }
 
-/** Creates an entry, with empty values for missing fields. */
+/** Creates the entry of a project, with empty values for missing fields. */
 export const createLocalEntry = <File extends ProjectFile>(
   entry: Pick<ProjectEntry<File>, 'id' | 'title'> & Partial<ProjectEntry<File>>,
 ): ProjectEntry<File> => ({

@@ -4,7 +4,7 @@ import { sortLocalItems } from './search/sortLocalItems.ts'
 
 type StateTitle = 'enabled' | 'disabled'
 
-/** Lists enabled files in the game's order, and then disabled ones in the order that the user has chosen. */
+/** Lists enabled files in the order of `items`, and then disabled ones in the order that the user has chosen. */
 export function listByState<File extends ProjectFile>(items: ProjectEntry<File>[], sort: string): (ProjectEntry<File> | StateTitle)[] {
   const installed = items.filter((item) => item.installed.length)
   const enabled = installed.filter(({ disabled }) => !disabled)

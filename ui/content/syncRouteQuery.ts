@@ -38,7 +38,7 @@ export function syncRouteQuery<Value>(key: string, value: Ref<Value>, defaultVal
   watch(
     () => toQuery(value.value),
     (text) => {
-      // Compare with the pending navigation, if there is one: it would undo this change.
+      // The URL may be about to change. Compare with its next query, or that change would undo this one.
       if (text !== (getQueryText(getNextQuery(router)[key]) ?? readDefault())) replaceQuery(router, { [key]: text })
     },
     { flush: 'sync' },

@@ -4,7 +4,10 @@ import { useNotifier } from '../shell/notifications/useNotifier.ts'
 export function useFailureNotice() {
   const { notify } = useNotifier()
 
-  /** @param name title of the notice, such as the name of the file */
+  /**
+   * Notifies the user if the action fails.
+   * @param name title of the notification, such as the name of the file
+   */
   return async function watchAction(name: string, action: Promise<unknown>) {
     try {
       await action

@@ -32,7 +32,7 @@ export function useFileDrop(take?: (paths: string[]) => Promise<unknown>) {
   }
   return useDropHandler({
     onDrop(data) {
-      // The browser empties the list when this handler returns.
+      // Copy the list of dropped files, as the browser empties it when this handler returns.
       const files = [...data.files]
       const takeAll = async () => {
         const paths = await Promise.all(files.map(window.windowController.getPathForFile))
@@ -43,7 +43,7 @@ export function useFileDrop(take?: (paths: string[]) => Promise<unknown>) {
         const others = present.filter((path) => !modpacks.includes(path) && !games.includes(path))
         if (games.length) {
           const body = t('wholeGameDrop', { action: t('setting.migrateFromOther'), kind: t('instances.addVanilla') })
-          // The user needs the instructions for longer than a few seconds.
+          // The text explains how to import a whole game folder. The user needs it for longer than a few seconds.
           notify({ level: 'error', title: games.map((path) => basename(path)).join(', '), body, isLasting: true, isOutdated: () => false })
         }
         void askAboutEach(take ? modpacks : [...modpacks, ...others.filter((path) => /\.zip$/i.test(path))])

@@ -10,7 +10,7 @@ export interface MarketSearch<File extends ProjectFile> {
   results: Readonly<Ref<ProjectEntry<File>[]>>
   /** Search parameters of `results`. Both stay until the next search is answered. */
   answered: Readonly<Ref<string>>
-  /** Projects that the user follows. Missing for worlds. */
+  /** Projects that the user follows at Modrinth. Missing for worlds. */
   favorites?: Ref<ProjectEntry<File>[]>
   loading: Ref<boolean>
   error: Ref<unknown>
@@ -32,7 +32,7 @@ interface Sources<File extends ProjectFile> {
   found?: Ref<ProjectEntry<File>[]>
   /** Missing when only local files are searched. */
   market?: MarketSearch<File>
-  /** Key of the sort order in the page's storage. */
+  /** Name under which the page's sort order is kept in the local storage. */
   sortKey: string
 }
 
@@ -58,7 +58,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
   })
   return {
     items,
-    /** Identifies the search. Does not change with more results, or when something is installed. */
+    /** Identifies the search that `items` belong to. Does not change with more results, or when something is installed. */
     search: computed(() =>
       currentView.value === 'remote' ? (market?.answered.value ?? '') : [keyword, sortBy, selectedCollection].map(({ value }) => value).join(),
     ),

@@ -26,14 +26,14 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
   const isCurseforgeActive = ref(true)
   const isModrinthActive = ref(true)
   const shown = ref('local')
-  /** Id of one of the user's collections, or "followed". */
+  /** Id of the user's collection at Modrinth that is shown, or "followed" for the projects that the user follows. */
   const selectedCollection = ref<string>()
 
   const currentView = computed(() => views.find((view) => view === shown.value) ?? 'local')
 
   const page = ref('')
   const lastKeyword = useKept(() => ['keyword', game.value, page.value, currentView.value], '')
-  /** The view that the user has chosen. */
+  /** The view that the user has chosen. Changing it also restores the last keyword of that view. */
   const source = computed({
     get: () => shown.value,
     set(view) {
@@ -63,7 +63,7 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     syncRouteQuery('modrinthActive', isModrinthActive, true, QueryConverters.boolean)
     syncRouteQuery('source', shown, 'local', QueryConverters.string)
     selectedCollection.value = undefined
-    // Links to another page or instance, or to this page, remove the keyword from the URL.
+    // Remember the keyword, as links to another page or instance, or to this page, remove it from the URL.
     const remember = ({ query }: { query: LocationQuery }) => {
       if ((getQueryText(query.source) ?? 'local') !== shown.value) lastKeyword.value = keyword.value
     }

@@ -13,7 +13,7 @@ interface ListSelection {
   id: string
   /** Id that was selected when this list was last open. */
   last: string
-  /** Entries that are selected together. */
+  /** Entries that the user has selected together, for an action on all of them. */
   picked: Selections
 }
 
@@ -58,6 +58,6 @@ export function followSelection(before: FollowedSelection, now: ListSelection): 
   return { ...now, id, picked: isKept ? picked : new Map(), files, project: id === old ? before.project : id }
 }
 
-/** Packs that come with the game have neither a path nor a hash. */
+/** Whether two entries' files are the same. Packs that come with the game have neither a path nor a hash. */
 const isSameFile = (one: ProjectFile, other: ProjectFile) =>
   (['path', 'hash'] as const).some((name) => !!one[name] && one[name] === other[name]) || compareProjects(one, other)

@@ -4,7 +4,7 @@ import type { ProjectEntry } from '../ProjectEntry.ts'
 /** The projects that the user has selected, by id. A deselected one may stay with `false`. */
 export type Selections = ReadonlyMap<string, boolean>
 
-/** Provided by pages whose rows need the selection. The map is always replaced, never changed. */
+/** Key under which a page provides the selected projects to its rows. The map is always replaced, never changed. */
 export const kSelections: InjectionKey<Ref<Selections>> = Symbol('selections')
 
 /** Whether an item of a list is a project, and not another row such as a title. */

@@ -31,7 +31,7 @@ export function useSearchText() {
   })
 }
 
-/** CurseForge's ids are numbers, and Modrinth's have eight letters and digits. */
+/** Adds the market to the id of a project. CurseForge's ids are numbers, and Modrinth's have eight letters and digits. */
 export function getProjectReference(id: string): string | undefined {
   if (/^\d{1,9}$/.test(id)) return `curseforge:${id}`
   return /^[0-9A-Za-z]{8}$/.test(id) ? `modrinth:${id}` : undefined
