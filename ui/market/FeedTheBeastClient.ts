@@ -4,7 +4,7 @@ import { readJson } from '#shared/network/readJson'
 import { FTB_MODPACKS } from '#shared/network/services'
 
 interface FTBSearchResult {
-  /** Ids of modpacks. Missing when nothing was found. */
+  /** Ids of the modpacks that were found. Missing when there are none. */
   packs?: number[]
 }
 

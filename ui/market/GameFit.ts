@@ -5,20 +5,23 @@ import { getModrinthLoaders } from './loaders.ts'
 /** The game version and mod loaders that files have to be for. An empty value does not restrict a search. */
 export interface GameFit {
   minecraft: string
-  /** Modrinth's names of the mod loaders. */
+  /** Names of the mod loaders, as Modrinth writes them, such as "fabric". */
   loaders: string[]
 }
 
 export interface Suitability {
   gameVersions: string[]
-  /** Modrinth's names of the mod loaders. */
+  /** Names of the mod loaders that run the file, as Modrinth writes them. */
   loaders: string[]
 }
 
 /** Mod loaders that can be installed into a game, by Modrinth's names. */
 const KNOWN_LOADERS = ['fabric', 'quilt', 'forge', 'neoforge']
 
-/** @param chosen the mod loader that the user searches for; ignored when the game has one */
+/**
+ * Returns what a mod has to suit to run in an instance.
+ * @param chosen the mod loader that the user searches for; ignored when the instance has one
+ */
 export function getModFit(runtime: RuntimeVersions, chosen?: string): GameFit {
   const own = getModrinthLoaders(runtime)
   return { minecraft: runtime.minecraft, loaders: own.length ? own : chosen ? [chosen] : KNOWN_LOADERS }
@@ -52,8 +55,8 @@ export function narrowFit(fit: GameFit, file: Suitability): GameFit {
 }
 
 /**
- * `fit` with the other patch versions of the game that the file names, nearest first. They differ so little that authors often
- * publish a library for only one of them.
+ * Variants of `fit` for other patch versions of the game that the file supports, nearest first. These differ so little that
+ * authors often publish a library for only one of them.
  */
 export function getNeighbours(fit: GameFit, { gameVersions }: Suitability): GameFit[] {
   const [line, patch] = splitVersion(fit.minecraft)
@@ -68,7 +71,7 @@ function splitVersion(minecraft: string): [line: string, patch: number] {
   return [`${major}.${minor}`, parseInt(patch)]
 }
 
-/** `fit` with those loaders of a file that the game cannot run; undefined when there are none. */
+/** Variant of `fit` with those mod loaders of a file that the game does not have. Undefined when there are none. */
 export function getOtherLoaders(fit: GameFit, { loaders }: Suitability): GameFit | undefined {
   const own = getRunningLoaders(fit)
   const others = loaders.filter((name) => !own.includes(name))

@@ -13,7 +13,7 @@ interface ModrinthFilter {
 
 type Changing<Values> = { [Name in keyof Values]: MaybeRefOrGetter<Values[Name]> }
 
-/** The search parameters are read again for each page of results. */
+/** Returns a function that requests one page of results. It reads the search parameters again each time. */
 export function createModrinthSearch({
   keyword,
   sort,

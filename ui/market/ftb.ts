@@ -13,7 +13,7 @@ export const useFTBModpackManifest = (id: MaybeRefOrGetter<number>): CachedFetch
 export function useFTBCache() {
   const cache = useLocalStorage<CachedFTBModpackVersion[]>('cachedFTB', [], { writeDefaults: false })
 
-  /** Stores a version. Each takes up to 1 MB, so the oldest ones are removed when the local storage is full. */
+  /** Stores the version of a modpack. Each takes up to 1 MB, so the oldest ones are removed when the local storage is full. */
   function remember(version: CachedFTBModpackVersion) {
     let list = [...cache.value.filter(({ id, parent }) => id !== version.id || parent !== version.parent), version]
     while (list.length > 0 && !hasRoom(list)) list = list.slice(1)

@@ -1,6 +1,6 @@
 import { ExplainedFailure } from '../shell/notifications/ExplainedFailure.ts'
 
-/** Time, in ms, during which single requests are collected. A page renders all rows of a list within it. */
+/** Time, in ms, during which single requests are collected to be sent as one. A page renders all rows of a list within it. */
 const MOMENT = 20
 
 interface Waiting<Item> {

@@ -21,12 +21,12 @@ export const getModrinthLoaders = (runtime: RuntimeVersions): string[] => Object
 
 export const isRuntimeWithoutLoader = (runtime: RuntimeVersions) => getModrinthLoaders(runtime).length === 0
 
-// CurseForge lists versions of the game, mod loaders and sides in one field.
+// CurseForge lists versions of the game, mod loaders, "client" and "server" in one field. Only versions begin with a digit.
 const isVersion = (name: string) => /^\d/.test(name)
 
 export const getCurseforgeFileLoaders = ({ gameVersions }: CurseforgeFile) => gameVersions.filter((name) => !isVersion(name)).map((name) => name.toLowerCase())
 
 export const getCurseforgeFileGameVersions = ({ gameVersions }: CurseforgeFile) => gameVersions.filter(isVersion)
 
-/** The mod loaders of a file, without the sides and Java versions in the same field. */
+/** The mod loaders of a file, without the other names in the same field, such as "client" or "Java 17". */
 export const getCurseforgeFileModLoaders = (file: CurseforgeFile) => getCurseforgeFileLoaders(file).filter((name) => TYPES[name])

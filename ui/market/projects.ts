@@ -47,7 +47,10 @@ export const useCurseforgeProjectFiles = (modId: MaybeRefOrGetter<number | undef
   },
 })
 
-/** @param projectId the project's id or slug */
+/**
+ * Request for a project at Modrinth.
+ * @param projectId the project's id or slug
+ */
 export const useCachedModrinthProject = (projectId: MaybeRefOrGetter<string | undefined>): CachedFetch<ModrinthProject> => ({
   key: () => (toValue(projectId) ? `/modrinth/${toValue(projectId)}` : undefined),
   fetcher: () => getProject(toValue(projectId)!),
@@ -68,7 +71,10 @@ export const useModrinthProjectVersions = (projectId: MaybeRefOrGetter<string>, 
 const ANY: GameFit = { minecraft: '', loaders: [] }
 const describeFit = ({ minecraft, loaders } = ANY) => ({ gameVersion: minecraft, loaders: loaders.join() })
 
-/** @param find returns the files for some mod loaders */
+/**
+ * Finds files for the game's own mod loaders. If there are none, finds files for other loaders that the game also runs.
+ * @param find returns the files for some mod loaders
+ */
 async function findFitting<File>(fit: GameFit, find: (loaders: string[]) => Promise<File[]>): Promise<File[]> {
   const own = await find(fit.loaders)
   const standIns = getCompatibleLoaders(fit)
@@ -79,7 +85,7 @@ export function useModrinthProject(projectId: Ref<string>) {
   const cache = inject(kFetchCacheConfig, undefined)?.cache
   const { data, isValidating, error, mutate } = useCachedFetch(useCachedModrinthProject(projectId))
   watch(data, (project) => {
-    // Remove the entry under the project's slug: all other pages look for it under its id.
+    // Remove the cached project under its slug: all other pages look for it under its id.
     if (project && project.slug === projectId.value) cache?.delete(`/modrinth/${project.slug}`)
   })
   return { project: computed(() => data.value), isValidating, error, refresh: () => mutate() }

@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
 
 /**
- * New categories may lack a translation and keep their names.
+ * Returns a function that translates the names of a market's categories. New ones may lack a translation and keep their names.
  * @param group key of the group of texts
  */
 export function useCategoryTexts(group: string) {

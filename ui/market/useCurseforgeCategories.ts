@@ -5,7 +5,7 @@ import { useMarketKeys } from '../shell/models/useMarketKeys.ts'
 import { curseforgeClient } from './clients.ts'
 import { useCategoryTexts } from './useCategoryTexts.ts'
 
-/** Without an API key for CurseForge, there are no categories and no error. */
+/** The categories of projects at CurseForge. Without an API key, there are none, and no error. */
 export const useCurseforgeCategories = createSharedComposable(() => {
   const { hasCurseforge } = useMarketKeys()
   const { data, isValidating, error, mutate } = useCachedFetch({
@@ -15,7 +15,10 @@ export const useCurseforgeCategories = createSharedComposable(() => {
   return { categories: data, refreshing: isValidating, refresh: () => mutate(), error }
 })
 
-/** @param slug slug of the class of projects, such as "mc-mods" */
+/**
+ * Returns the categories of one class of projects.
+ * @param slug slug of the class, such as "mc-mods"
+ */
 export function listCategoriesOf(slug: string | undefined, categories: CurseforgeCategory[] = []): CurseforgeCategory[] {
   const parent = slug ? categories.find((category) => category.slug === slug) : undefined
   return parent ? categories.filter(({ parentCategoryId }) => parentCategoryId === parent.id) : []

@@ -13,7 +13,7 @@ export function useSteadyList<Item extends { id: string }>(
   isAwaited: Readonly<Ref<boolean>>,
   question: Readonly<Ref<unknown>>[] = [],
 ): { items: Readonly<Ref<Item[]>>; answered: Readonly<Ref<string>>; isAnswered: Readonly<Ref<boolean>> } {
-  /** Value of `items` that was shown last, in the markets' order. */
+  /** The value of `items` that was shown last. Its order may differ from the shown one. */
   let source = isAwaited.value ? [] : items.value
   const shown = shallowRef(source)
   const getQuestion = () => JSON.stringify(question.map(({ value }) => value))
@@ -29,7 +29,7 @@ export function useSteadyList<Item extends { id: string }>(
     shown.value = answered.value === getQuestion() ? keepOrder(shown.value, source) : source
     answered.value = getQuestion()
   }
-  // Runs after all other watchers, as a market may still have the results of the last search until then.
+  // Runs after all other watchers, as until then a market may still have the results of the previous search.
   watch([items, isAwaited, mayWait], follow, { flush: 'post' })
   return { items: shown, answered, isAnswered: computed(() => answered.value === getQuestion()) }
 }

@@ -12,7 +12,8 @@ export type ModrinthAuthenticatedApi = ReturnType<typeof useModrinthAuthenticate
 export const kModrinthAuthenticatedApi: InjectionKey<ModrinthAuthenticatedApi> = Symbol('modrinth-authenticated-api')
 
 /**
- * Actions that need the account ask the user to sign in first.
+ * The user's account at Modrinth, with the projects that they follow and their collections. Actions that need the account ask the
+ * user to sign in first.
  * @param canSignIn whether this build can sign in at all
  */
 export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
@@ -60,7 +61,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
 
   const { isShown, show, hide } = useDialog('modrinth-login')
   let answer: PromiseSignal<void> | undefined
-  /** Rejected when the user closes the dialog while the browser is open. Never resolves. */
+  /** Ends the wait for the sign-in in the browser: rejected when the user closes the dialog. Never resolves. */
   let giveUp: PromiseSignal<void> | undefined
   let signingIn: Promise<void> | undefined
   watch(isShown, (shown) => !shown && rejectSignal())
@@ -73,7 +74,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   async function askToSignIn() {
     if (isRemembered) await restoreUser().catch((error) => (userError.value = error))
     if (userData.value) return
-    // Modrinth cannot be reached, so a new sign-in would fail, too.
+    // The token could not be checked, as Modrinth cannot be reached. A new sign-in would fail, too.
     if (isRemembered) throw userError.value
     answer = createPromiseSignal()
     show()
@@ -88,7 +89,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
       hide()
     }
   }
-  /** Simultaneous actions share one sign-in. */
+  /** Asks the user to sign in, unless they have done so. Simultaneous actions share one dialog. */
   async function signIn(): Promise<ModrinthUser> {
     if (!userData.value) await (signingIn ??= askToSignIn().finally(() => (signingIn = undefined)))
     return userData.value!
@@ -125,9 +126,12 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     return { items, isValidating, load }
   }
 
-  /** @param change returns the new project ids of the collection */
+  /**
+   * Changes the projects of a collection.
+   * @param change returns the new project ids for the current ones
+   */
   async function editCollection(id: string, change: (projects: string[]) => string[]) {
-    // Modrinth replaces the whole list, and the user may have changed it on the website.
+    // Modrinth replaces the whole list of projects, and the user may have changed it on the website. So load it first.
     await collections.load()
     const collection = collections.items.value?.find((each) => each.id === id)
     if (!collection) throw new TypeError('Collection not found')

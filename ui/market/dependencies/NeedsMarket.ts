@@ -1,11 +1,11 @@
 import type { GameFit, Suitability } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 
-/** A dependency of a version that comes as a file of its own. */
+/** A project that a version of another project depends on, and that has to be installed as a file of its own. */
 export interface Need {
   projectId: string
   isRequired: boolean
-  /** Set when the dependency is on one version of the project. */
+  /** Id of a version. Set when the dependency is on exactly this version of the project. */
   versionId?: string
 }
 

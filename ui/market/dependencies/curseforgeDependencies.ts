@@ -6,7 +6,7 @@ import { useCurseforgeProject, useCurseforgeProjectFiles } from '../projects.ts'
 import { getCachedVersions } from './getCachedVersions.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 
-/** Relations without another file to install. */
+/** Types of relations between projects that need no further file. */
 const LEFT_OUT = [FileRelationType.EmbeddedLibrary, FileRelationType.Include, FileRelationType.Incompatible]
 
 export const createCurseforgeNeeds = (config: FetchCacheConfig): NeedsMarket<CurseforgeMod, CurseforgeFile> => ({

@@ -11,7 +11,10 @@ interface Game {
   installed: ProjectFile[]
 }
 
-/** Throws when the market does not answer about a required dependency. */
+/**
+ * Finds the projects that a version depends on, with a file of each that suits the game. Throws when the market does not answer
+ * about a required one.
+ */
 export async function findDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   { version, project }: { version: Version; project?: Project },

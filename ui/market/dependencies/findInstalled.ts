@@ -9,15 +9,15 @@ type InstalledFile = ProjectFile & Partial<Pick<ModFile, 'modId' | 'name' | 'pro
 type WantedProject = { id: string } & Partial<ProjectNames>
 
 /**
- * Finds a game's files of a project. Authors may give each market a build of its own, and two copies of a mod keep the game from
- * starting. So a mod that this market does not know is compared by its name.
+ * Finds a project among the files of an instance. Authors may give each market a build of its own, and two copies of a mod keep
+ * the game from starting. So a mod that this market does not know is compared by its name.
  */
 export function findInstalled<File extends InstalledFile>(files: File[], market: 'modrinth' | 'curseforge', project: WantedProject): File[] {
   const isNamed = createNameTest(project)
   return files.filter(({ modId, name, [market]: identity }) => (identity ? `${identity.projectId}` === project.id : modId && [modId, name].some(isNamed)))
 }
 
-/** Finds a game's files of a project, and mods that provide the same id in its place. */
+/** Finds a project among the files of an instance, and mods that provide the same id in its place. */
 export function findProviders<File extends InstalledFile>(files: File[], market: 'modrinth' | 'curseforge', project: WantedProject): File[] {
   const isNamed = createNameTest(project)
   const own = findInstalled(files, market, project)

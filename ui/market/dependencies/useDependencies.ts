@@ -6,7 +6,10 @@ import type { ProjectKind } from '../projectKinds.ts'
 import { findDependencies } from './findDependencies.ts'
 import type { NeedsMarket } from './NeedsMarket.ts'
 
-/** For display only: the installation looks the dependencies up again. `error` includes those that cannot be installed. */
+/**
+ * Loads the dependencies of a version to show them: the installation looks them up again. `error` includes those that cannot be
+ * installed.
+ */
 export function useDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   version: Readonly<Ref<Version | undefined>>,

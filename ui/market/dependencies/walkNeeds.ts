@@ -78,7 +78,10 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     }
   }
 
-  /** Walks level by level, so that the order of the market's answers does not matter. */
+  /**
+   * Looks up dependencies, and then the dependencies of these, level by level, so that the order of the market's answers does not
+   * matter.
+   */
   async function follow(steps: Step[], isRequired: boolean) {
     const level = new Map<string, Step>()
     for (const step of steps.filter((each) => !seen.has(each.projectId))) {
@@ -98,20 +101,20 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     if (next.length) await follow(next, isRequired)
   }
 
-  // A project that is both required and optional counts as required.
+  // Required dependencies come first, so that a project that is both required and optional counts as required.
   await follow(listSteps(described), true)
   if (!onlyMissing) await follow(optional, false)
   return { dependencies, companions, lacking, failures }
 }
 
-/** Whether a retry would fail in the same way. */
+/** Whether a retry would fail in the same way, as the market does not have the project. */
 function isFinal({ cause }: ExplainedFailure): boolean {
   return !cause || (isMarketApiError(cause) ? cause.status === 404 : cause instanceof ExplainedFailure && cause.key === 'errors.NotFoundError')
 }
 
 const listSteps = ({ needs, ...needer }: Suitability & { needs: Need[] }, parent?: string): Step[] => needs.map((need) => ({ ...need, parent, needer }))
 
-/** A mod for several versions of the game may name a dependency's file that is for only one of them. */
+/** Chooses the version of a dependency. A mod for several versions of the game may name a file that is for only one of them. */
 async function chooseVersion<Version>(market: NeedsMarket<unknown, Version>, { projectId, versionId, needer }: Step, game: GameFit) {
   for (const fit of [game, ...getNeighbours(game, needer)]) {
     const versions = await market.getVersions(projectId, fit)

@@ -19,7 +19,7 @@ export interface OfferedDependency extends Omit<ProjectDependency, 'installedVer
   versionId: string
 }
 
-/** Values are undefined until they are loaded. */
+/** The data of a project at one market. Undefined until they are loaded. */
 export interface MarketSource {
   /** Id of the project, even if it was requested by its slug. */
   id: Readonly<Ref<string>>

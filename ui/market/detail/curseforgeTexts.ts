@@ -19,7 +19,7 @@ const SITE = 'https://www.curseforge.com'
 
 /** Makes relative links absolute, and replaces links to CurseForge's redirect page by their targets. */
 function unwrapLinks(html: string): string {
-  // Such a document runs no scripts and fetches nothing.
+  // A document from `DOMParser` runs no scripts and fetches nothing.
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const name of ['href', 'src']) {
     for (const element of body.querySelectorAll(`[${name}]`)) {

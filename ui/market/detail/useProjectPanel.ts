@@ -18,7 +18,7 @@ export interface ProjectPanelEvents<File extends ProjectFile> {
 type Emit<File extends ProjectFile> = <Event extends keyof ProjectPanelEvents<File>>(event: Event, ...args: ProjectPanelEvents<File>[Event]) => void
 
 /**
- * Only one installation runs at a time.
+ * Installs, enables, disables and deletes the selected version of a project. Only one installation runs at a time.
  * @param installed the instance's files of the project
  */
 export function useProjectPanel<File extends ProjectFile>(selected: Ref<ProjectVersion | undefined>, installed: Ref<File[]>, emit: Emit<File>) {

@@ -27,14 +27,17 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
   runtime: Ref<RuntimeVersions>
   fit: Ref<GameFit>
   installed: Ref<File[]>
-  /** Looks up the installed files at the markets. */
+  /** Looks up the installed files at the markets, to know which projects they belong to. */
   identify?(): Promise<unknown>
   /**
    * Resolves with the paths of the installed files, in the order of the request.
    * @param request `replaced` has the paths of old files that are removed afterwards
    */
   installFromMarket(request: MarketRequest & { instancePath: string; replaced?: string[] }): Promise<string[]>
-  /** @param successor path of the new version */
+  /**
+   * Deletes old versions that have been replaced.
+   * @param successor path of the new version
+   */
   uninstall(files: File[], instancePath: string, successor: string): Promise<unknown>
   /** Enables files that another one depends on. Missing for kinds without dependencies. */
   enable?(files: File[], instancePath: string): Promise<unknown>
@@ -117,7 +120,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
       const given = isRuntimeWithoutLoader(versions) ? await installRuntime(path, versions, loaders) : []
       if (!given) return false
       const install = async () => {
-        // Otherwise, files that have just come from the other market would be installed again.
+        // Look up files that have just come from the other market, as they would otherwise be installed again.
         await identify?.()
         const files = instancePath.value === path ? installed.value : filesAtClick
 

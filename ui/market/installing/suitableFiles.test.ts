@@ -34,7 +34,10 @@ const { catalogue, fetch } = fetchFromMarkets([
 ])
 vi.stubGlobal('fetch', fetch)
 
-/** @param loader the game's mod loader, or the one that the user chooses when the game has none */
+/**
+ * Installs the mod "Lamp" with the row's install button. Returns the installed files, including its dependencies.
+ * @param loader the game's mod loader, or the one that the user chooses when the game has none
+ */
 async function install(market: 'modrinth' | 'curseforge', minecraft: string, loader: string, hasLoader: boolean) {
   const name = { fabric: 'fabricLoader', quilt: 'quiltLoader', neoforge: 'neoForged' }[loader] ?? loader
   const runtime = { ...createTemplate().runtime, minecraft, ...(hasLoader && { [name]: '1' }) }

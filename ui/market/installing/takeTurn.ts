@@ -2,13 +2,17 @@ import { until } from '@vueuse/core'
 import { reactive, shallowReactive } from 'vue'
 import { failures } from '../../shell/tasks/keepWindowFor.ts'
 
-/** @param isSeen whether the installed files are in the page's list */
+/**
+ * Runs an installation into an instance after the earlier ones.
+ * @param path path of the instance
+ * @param isSeen whether the installed files are in the page's list, so that the next installation can start
+ */
 export type TakeTurn = <Result>(path: string, install: () => Promise<Result>, isSeen: (result: Result) => boolean) => Promise<Result>
 
 /** Timeout, in ms, for new files to appear in the page's list. */
 const ARRIVAL = 3000
 
-// Kept outside of pages, which may close during an installation. The keys are the instances' paths.
+// Both maps are kept outside of pages, which may close during an installation. The keys are the instances' paths.
 
 /** The last installation into each instance, until it has ended. */
 const latest = shallowReactive(new Map<string, Promise<unknown>>())

@@ -27,7 +27,7 @@ test('the window stays until a modpack is there, unless the player has paused it
   modpack.resolve()
   await vi.waitFor(() => expect(mayClose()).toBe(true))
 
-  // No page waits for the modpack's remaining files.
+  // The modpack's instance has been created, and its files are being downloaded.
   task.path = 'installInstance'
   expect(mayClose()).toBe(false)
   task.state = TaskState.Paused

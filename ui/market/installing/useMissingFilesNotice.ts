@@ -14,7 +14,7 @@ import { getFilePage } from './getFilePage.ts'
 
 const MANY = 5
 
-/** Pages that install files into these folders. All other files belong to the mods page. */
+/** Names of the pages that install files into these folders, as keys of texts. All other files belong to the mods page. */
 const PAGES: Record<string, string> = { resourcepacks: 'homeTabs.resourcePacks', shaderpacks: 'homeTabs.shaderPacks' }
 
 /** Shows which files of the selected instance could not be downloaded, until the user ignores them or has added them. */

@@ -80,7 +80,7 @@ export function useModLoaderWizard() {
 
   const onInstallModRuntime: InstallModRuntime = async (instancePath, instanceRuntime, loaders) => {
     if (!isRuntimeWithoutLoader(instanceRuntime)) return []
-    // Old files on CurseForge name only the side, and no mod loader.
+    // Old files on CurseForge name no mod loader, but only "client" or "server".
     const named = loaders.filter((name) => name !== 'client' && name !== 'server')
     const choices = named.length ? named.filter((name) => CHOICES[name]) : Object.keys(CHOICES)
     return choices.length ? ask(instancePath, instanceRuntime, choices) : []

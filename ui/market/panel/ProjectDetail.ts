@@ -1,9 +1,9 @@
 import type { InjectionKey, Ref } from 'vue'
 
 export interface ProjectDetail {
-  /** Id at the market, or in the list of files. */
+  /** Id of the project at the market, or of its row in the list of files. */
   id: string
-  /** URL, or empty. */
+  /** URL of the project's icon, or empty. */
   icon: string
   title: string
   localizedTitle?: string
@@ -13,7 +13,7 @@ export interface ProjectDetail {
   /** Description in the game's text format, if it is not plain text. */
   descriptionTextComponent?: object
   author: string
-  /** URL of the web page, or empty. */
+  /** URL of the project's web page, or empty. */
   url: string
   downloadCount: number
   follows: number
@@ -31,7 +31,7 @@ export interface ProjectDetail {
 interface ProjectCategory {
   id: string
   name: string
-  /** At most one of these is set: SVG markup, the name of an icon, or the URL of a picture. */
+  /** The category's icon. At most one of these is set: SVG markup, the name of an icon, or the URL of a picture. */
   iconHTML?: string
   icon?: string
   iconUrl?: string
@@ -46,7 +46,7 @@ export interface ProjectLink {
 export interface ProjectPicture {
   title: string
   description: string
-  /** URL of the picture in the list. */
+  /** URL of the small picture in the gallery. */
   url: string
   /** URL of the picture in full size. */
   rawUrl?: string
@@ -71,14 +71,14 @@ export interface ProjectVersion {
   installed: boolean
   /** Whether the version is installed, but disabled. */
   disabled?: boolean
-  /** 0 when unknown. */
+  /** Number of downloads; 0 when unknown. */
   downloadCount: number
   loaders: string[]
   /** Suitable versions of the game, as text. May be empty. */
   minecraftVersion: string
-  /** Date of publication. May be empty. */
+  /** Date of publication in ISO 8601. May be empty. */
   createdDate: string
-  /** Untrusted HTML. */
+  /** Changelog as untrusted HTML. */
   changelog?: string
   changelogLoading: boolean
 }
@@ -91,20 +91,23 @@ export interface ProjectDependency {
   title: string
   /** Name of the version that would be installed; empty when there is none. */
   version: string
-  /** File name, or description of the project. */
+  /** File name of the dependency, or description of its project. */
   description: string
   type: 'required' | 'optional' | 'incompatible' | 'embedded'
-  /** Title of the project that depends on it; empty for the shown project. */
+  /** Title of the project that needs the dependency; empty if that is the shown project itself. */
   parent: string
-  /** Page on which the user can install a project of another kind, as that does not come with the version. Empty when there is none. */
+  /**
+   * Path of the page on which the user can install a dependency of another kind, as that does not come with the version. Empty
+   * when there is no such page.
+   */
   page?: string
-  /** The installed version, if it is the one to install. */
+  /** Installed version of the dependency, if it is the same as `version`. */
   installedVersion?: string
-  /** The installed version, if it is another one. */
+  /** Installed version of the dependency, if it is not `version`. */
   installedDifferentVersion?: string
-  /** Progress of the installation from 0 to 1, or -1 when none is running. */
+  /** Progress of the dependency's installation from 0 to 1, or -1 when none is running. */
   progress: number
 }
 
-/** The panel's parent provides the selected version, and loads the data for it. */
+/** The version that is selected in the panel of a project. The panel's parent provides it, and loads the data for it. */
 export const kSelectedVersion: InjectionKey<Ref<ProjectVersion | undefined>> = Symbol('selectedVersion')

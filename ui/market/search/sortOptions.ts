@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
 
-/** The search model stores the index of the sort order. */
+/** Sort orders for the search in the markets. The search model contains the index of the chosen one. */
 export function useModrinthSortOptions() {
   const { t } = useI18n()
   return computed(() => [

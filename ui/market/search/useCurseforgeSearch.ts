@@ -9,10 +9,13 @@ import { createCurseforgeEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
 const { TotalDownloads, Popularity, LastUpdated } = ModsSearchSortField
-/** CurseForge's sort fields, by index of the sort order. Undefined is its default. */
+/** CurseForge's sort fields, in the order of `useModrinthSortOptions`. Undefined is CurseForge's default. */
 const ORDERS = [undefined, TotalDownloads, Popularity, LastUpdated, LastUpdated]
 
-/** @param hasCurseforge whether this build has an API key for CurseForge */
+/**
+ * Searches CurseForge for projects of one class.
+ * @param hasCurseforge whether this build has an API key for CurseForge
+ */
 export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchModel, hasCurseforge: Ref<boolean>) {
   const { keyword, modLoader, gameVersion, modrinthCategories, curseforgeCategory, sort, isCurseforgeActive, currentView } = model
   const isAsked = computed(() => getSearchedMarkets(modrinthCategories.value, curseforgeCategory.value).curseforge)

@@ -14,7 +14,7 @@ export function useFavoriteSearch(
 ) {
   const collection = computed(() => (currentView.value === 'favorite' ? collections.value?.find(({ id }) => id === selectedCollection.value) : undefined))
   const { data, error, isValidating, mutate } = useCachedFetch({
-    // The user may change the projects of a collection.
+    // The key contains the projects of the collection, as the user may change them.
     key: () => (collection.value?.projects.length ? `/collections/${collection.value.id}/${collection.value.projects.join()}` : undefined),
     fetcher: (signal) => modrinthClient.getProjects(collection.value!.projects, signal),
   })

@@ -23,16 +23,16 @@ interface Sources {
 }
 
 interface Kind {
-  /** Modrinth has no worlds. */
+  /** Type of the projects at Modrinth. Missing for worlds, as Modrinth has none. */
   modrinth?: ModrinthProjectType
   curseforge: CurseforgeClassId
-  /** Loaders to search for instead of the user's choice. */
+  /** Loaders to search for, in place of the mod loader that the user has chosen. */
   loaders?: string[]
   /** Whether projects are also found by their translated names. */
   isNamed?: boolean
 }
 
-/** The searches of all pages. Each starts when its page opens. */
+/** The searches in the markets for all pages. Each starts when its page opens. */
 export const useMarketSearches = (sources: Sources) => ({
   mods: useMarketSearch<ModFile>({ modrinth: 'mod', curseforge: CurseforgeClassId.mod, isNamed: true }, sources),
   resourcePacks: useMarketSearch<ResourcePackFile>({ modrinth: 'resourcepack', curseforge: CurseforgeClassId.resourcePack }, sources),
@@ -40,7 +40,7 @@ export const useMarketSearches = (sources: Sources) => ({
   saves: useMarketSearch<SaveFile>({ curseforge: CurseforgeClassId.world }, sources),
 })
 
-/** If one of the markets fails, the results of the other are still shown. */
+/** Searches the markets for one kind of projects. If one market fails, the results of the other are still shown. */
 function useMarketSearch<File extends ProjectFile>(kind: Kind, { model, account, hasCurseforge }: Sources): MarketSearch<File> {
   const modrinth = kind.modrinth && useModrinthSearch(kind.modrinth, model, kind.loaders)
   const curseforge = useCurseforgeSearch(kind.curseforge, model, hasCurseforge)

@@ -7,10 +7,13 @@ import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createModrinthEntry } from './marketEntries.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
 
-/** Modrinth's sort orders, by index of the sort order. Undefined is its default. */
+/** Modrinth's sort orders, in the order of `useModrinthSortOptions`. Undefined is Modrinth's default. */
 const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
 
-/** @param fixedLoaders loaders to search for instead of the user's choice */
+/**
+ * Searches Modrinth for projects of one type.
+ * @param fixedLoaders loaders to search for, in place of the mod loader that the user has chosen
+ */
 export function useModrinthSearch(projectType: ModrinthProjectType, model: SearchModel, fixedLoaders?: string[]) {
   const { keyword, gameVersion, modrinthCategories: categories, curseforgeCategory, sort, isModrinthActive, currentView } = model
   const loaders = computed(() => fixedLoaders ?? getSearchedLoaders(model))

@@ -27,7 +27,7 @@ export function joinPages<Item>(...results: Item[][]): Item[] {
 }
 
 /**
- * Answers to older searches are ignored.
+ * A search in one market that loads its results page by page. Answers to older searches are ignored.
  * @param isEnabled if it returns false, a search only clears the results
  * @param getQuestion returns the search parameters; repeating a search shows all pages that were loaded for them
  */
@@ -49,7 +49,7 @@ export function usePagedSearch<Item>(
     if (known.size > MEMORY) known.delete(known.keys().next().value!)
   }
 
-  /** Shows remembered results. Called a tick later, when the other markets' searches have started, too. */
+  /** Shows the results of an earlier search again. Called a tick later, when the other markets' searches have started, too. */
   function show(seen: { result: ResultPage<Item>; page: number }, signal: AbortSignal) {
     if (signal.aborted) return
     page.value = seen.page

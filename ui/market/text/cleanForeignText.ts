@@ -4,7 +4,10 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 const purifier = DOMPurify(window)
 
-/** Attributes that affect the page outside the text. `UNSEEN_ADDRESSES` load or open something without a click on a link. */
+/**
+ * Attributes that are removed from untrusted HTML, as they affect the page outside the text. `UNSEEN_ADDRESSES` load or open
+ * something without a click on a link.
+ */
 const FORBIDDEN_ATTRIBUTES = ['id', 'class', 'name', 'slot', 'part', 'tabindex', 'accesskey', 'contenteditable', 'draggable']
 const UNSEEN_ADDRESSES = ['srcset', 'background', 'poster', 'usemap', 'popover', 'popovertarget']
 
@@ -16,7 +19,7 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   if (/url|image|src|[\\@]/i.test(element.getAttribute('style') ?? '')) element.removeAttribute('style')
   if (element instanceof HTMLElement) {
     adaptColours(element)
-    // The element could cover other links.
+    // An element with a position of its own could cover other links.
     element.style.removeProperty('position')
   }
   if (element.tagName === 'IMG') element.setAttribute('loading', 'lazy')
@@ -57,13 +60,13 @@ function findHue(color: string): string | undefined {
   return Math.max(...parts) - Math.min(...parts) > GREY ? hue : undefined
 }
 
-/** Embedded YouTube videos do not work in a browser, so link to the video's page. */
+/** Turns the URL of an embedded YouTube player, which does not work in a browser, into that of the video's page. */
 const toPageOfFilm = (address: string) =>
   address.replace(/^https:\/\/(?:www\.)?youtube(?:-nocookie)?\.com\/embed\/(?!videoseries)([\w-]{11}).*$/, 'https://www.youtube.com/watch?v=$1')
 
 /** Sanitizes untrusted HTML. Videos become links to them, and spoilers can be expanded. */
 export function cleanForeignText(html: string): string {
-  // Such a document runs no scripts and fetches nothing.
+  // A document from `DOMParser` runs no scripts and fetches nothing.
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   for (const film of body.querySelectorAll('iframe, video, audio, embed, object')) {
     const source = film.getAttribute('src') ?? film.querySelector('source')?.getAttribute('src') ?? ''

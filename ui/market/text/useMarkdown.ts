@@ -19,7 +19,7 @@ markdown.core.ruler.push('foreign_links', ({ tokens }) => {
 
 /** An opening tag without any attribute values. The lookahead prevents backtracking, which takes seconds for long names. */
 const BARE_TAG = /<([a-z][a-z\d-]*)(?![a-z\d-])[^<>=]*>/gi
-/** Elements that have no effect without attributes. */
+/** HTML elements that have no effect without attributes. A tag with only such a name counts as text. */
 const EMPTY_ELEMENTS = ['area', 'data', 'input', 'link', 'map', 'object', 'option', 'output', 'param', 'slot', 'source', 'time', 'title', 'track']
 const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.includes(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
 
@@ -27,5 +27,5 @@ const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.inclu
 markdown.renderer.rules.html_inline = markdown.renderer.rules.html_block = (tokens, index) =>
   tokens[index]!.content.replaceAll(BARE_TAG, (tag, name: string) => (isElement(name.toLowerCase()) ? tag : markdown.utils.escapeHtml(tag)))
 
-/** The result may contain any HTML of the author, so only `ForeignText` may show it. */
+/** Renders Markdown as HTML. The result may contain any HTML of the author, so only `ForeignText` may show it. */
 export const useMarkdown = () => ({ render: (text: string) => markdown.render(text) })
