@@ -63,18 +63,18 @@ export class DiagnoseService extends AbstractService implements DiagnoseServiceM
 
   async diagnoseProfile(versionId: string, side: LaunchSide = 'client', path = this.getPath()) {
     const folder = new MinecraftFolder(path)
-    // OptiFine may be installed on Forge, which is needed as well.
+    // Also check the versions that this one inherits from: OptiFine may be installed on Forge.
     const chain = await Version.resolveDependency(folder, versionId).catch(() => [])
     for (const id of [versionId, ...chain.map(({ inheritsFrom }) => inheritsFrom).filter((parent) => parent !== undefined)]) {
       const found = await readInstallProfile(folder, id, side)
       if (!found) continue
       const { isFinished } = found
       const report = await diagnoseInstall(found.profile, folder, { side, isFinished, checksum: this.worker.checksum })
-      // After an interrupted install, an output without a digest may be incomplete although it looks intact.
+      // After an interrupted install, a generated file without a published digest may be incomplete although it looks intact.
       if (!isFinished) return report
-      // Another version of the loader may have generated a shared file again, with other bytes.
+      // A generated file is also intact if another version of the loader has generated it again, with other bytes.
       const known = report.issues.length > 0 ? await readMadeDigests(folder) : undefined
-      // Only the processors need the mappings of the game's code, not the game.
+      // Ignore the mappings of the game's code: only the installer's processors need them, not the game.
       const issues = report.issues.filter(({ file, receivedChecksum }) => !file.endsWith('mappings.tsrg') && !known?.has(receivedChecksum))
       if (issues.length > 0) return { ...report, issues }
     }

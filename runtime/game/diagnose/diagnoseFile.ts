@@ -8,7 +8,7 @@ import { handleOnlyNotFound } from '../../files/presence.ts'
 const limit = pLimit(64)
 
 export interface DiagnoseOptions {
-  /** Computes a digest, or returns undefined if the file does not exist. */
+  /** Computes the digest of a file, or returns undefined if the file does not exist. */
   checksum?: (file: string, algorithm: string) => Promise<string | undefined>
   /** When aborted, checks that are still running report no issue. */
   signal?: AbortSignal
@@ -19,7 +19,7 @@ interface FileToDiagnose extends Pick<DiagnoseIssue, 'file' | 'expectedChecksum'
   algorithm?: string
 }
 
-/** Undefined if the file is intact. */
+/** Checks one file. Returns undefined if it is intact. */
 export async function diagnoseFile(
   { file, expectedChecksum, role, hint, algorithm = 'sha1' }: FileToDiagnose,
   { checksum = (...args) => limit(computeChecksum, ...args), signal }: DiagnoseOptions = {},
@@ -29,7 +29,7 @@ export async function diagnoseFile(
 
   // Most files are intact, so the existence of a file is only checked after a wrong digest.
   const stats = await stat(file).catch(handleOnlyNotFound)
-  // On some systems, the size of a folder is 0.
+  // Without a digest, only an empty file counts as damaged. On some systems, the size of a folder is 0.
   const isSound = !expectedChecksum && !!stats && (stats.size > 0 || stats.isDirectory())
   if (signal?.aborted || isSound) return undefined
   return { type: stats ? 'corrupted' : 'missing', role, file, expectedChecksum, receivedChecksum, hint }

@@ -30,7 +30,7 @@ export async function diagnoseAssets(
   })
 }
 
-/** For some versions, the log's configuration closes a hole through which chat messages could run code. */
+/** Checks a version's log configuration. For some versions, it closes a hole through which chat messages could run code. */
 export async function diagnoseLogConfig({ logging }: ResolvedVersion, folder: MinecraftFolder, options?: DiagnoseOptions): Promise<AssetIssue[]> {
   return checkAll(logging?.client ? [logging.client.file] : [], async ({ id, sha1, size }) => {
     const hint = 'Problem on log configuration! Please consider to use Installer.installAssets to fix.'

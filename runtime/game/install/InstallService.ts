@@ -98,7 +98,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     try {
       await this.#submit(installGameTask(entry, this.getPath(), this.#getOptions()), 'installVersion', id)
     } finally {
-      // After a failure, too: the version is then in the list, and its missing files can be installed later.
+      // Refresh the list also after a failure: it then contains the version, and the user can install its missing files later.
       await this.#refresh(id)
     }
   }
@@ -141,7 +141,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async installDependencies(version: string, side: LaunchSide = 'client') {
     if (side === 'client') return this.#installAllDependencies(await this.versions.resolveLocalVersion(version), version)
     const server = await this.versions.resolveServerVersion(version)
-    // The profile of the plain server lists no libraries.
+    // The version file of a server without a mod loader lists no libraries, so those of the client's version are used.
     const { libraries } = server.libraries.length > 0 ? server : await this.versions.resolveLocalVersion(version)
     const install = installResolvedLibrariesTask(libraries, this.getPath(), this.#getOptions())
     await this.#submit(install, 'installLibraries', version)
@@ -154,7 +154,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async reinstall(version: string) {
     const resolved = await this.versions.resolveLocalVersion(version)
     const { minecraftVersion: minecraft, libraries, inheritances, downloads } = resolved
-    // If another launcher's version file contains the game's own, with the URL of its jar, only the jar is installed.
+    // If another launcher's version file contains everything of the game's own, with the URL of its jar, only the jar is installed.
     const install =
       inheritances.includes(minecraft) || !downloads.client
         ? installVersionTask({ id: minecraft, url: '' }, this.getPath(), this.#getOptions())
@@ -333,7 +333,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     return { ...this.downloadOptions, ...mirrors, fetch: this.#fetch, warn: this.warn }
   }
 
-  /** Submits an install. Pages find it by this name and version. */
+  /** Submits the task of an install. Pages find the task by this name and version. */
   async #submit<Result>(install: BaseTask<Result>, name: string, version: string): Promise<Result> {
     install.onPaused = this.#cancelPausedInstalls
     this.#installs.add(install)
@@ -350,7 +350,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
     for (const install of this.#installs) if (install.isPaused) void install.cancel(CANCEL_TIMEOUT)
   }
 
-  /** Only logs a failure, but throws it for a server, as nothing checks a server's files later. Cancelling ends all steps. */
+  /** Runs a step of an install. A failure is only logged, but thrown for a server, as nothing checks a server's files later. */
   async #try(message: string, work: () => Promise<unknown>, side: LaunchSide = 'client') {
     try {
       await work()

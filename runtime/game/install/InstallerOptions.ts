@@ -5,7 +5,7 @@ import type { ResolvedProcessor } from './forge/processors.ts'
 
 /** Each installer uses only some of these options. Without mirrors, the official URLs are used. */
 export interface InstallerOptions extends DownloadOptions, Partial<InstallMirrors> {
-  /** Default: "client". */
+  /** Whether to install for the client or the server. Default: "client". */
   side?: LaunchSide
   /** Maven repositories that are tried before a library's own URL. */
   mavenHost?: string[]

@@ -43,7 +43,7 @@ class InstallAssetTask extends DownloadMultipleTask {
   }
 }
 
-/** Also downloads the configuration of the version's log. */
+/** Downloads a version's assets and its log configuration. */
 export function installAssetsTask(version: ResolvedVersion, options: InstallerOptions) {
   return task('assets', async function () {
     const folder = new MinecraftFolder(version.minecraftDirectory)

@@ -7,9 +7,9 @@ import { MinecraftFolder, type MinecraftLocation } from '../versions/MinecraftFo
 interface FabricOptions {
   minecraft: MinecraftLocation
   minecraftVersion: string
-  /** Version of the loader. */
+  /** Version of Fabric or Quilt. */
   version: string
-  /** Default: "client". */
+  /** Whether to install for the client or the server. Default: "client". */
   side?: LaunchSide
   read(address: string): Promise<object>
 }

@@ -20,7 +20,7 @@ interface LabyModLibrary {
   sha1: string
   size: number
   url: string
-  /** Version of the game that needs this library, or "all". */
+  /** Version of the game for which LabyMod needs this library, or "all". */
   minecraftVersion: string
 }
 
@@ -81,7 +81,7 @@ class JsonTask extends SignalTask<string> {
     const manifest: VersionManifest = {
       ...version,
       id,
-      // A version file without `inheritsFrom` does not contain the game's version.
+      // Without `inheritsFrom`, the file does not tell for which version of the game it is.
       ...(!version.inheritsFrom && { _minecraftVersion: tag }),
       libraries: [
         ...(version.libraries ?? []),

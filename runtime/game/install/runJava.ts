@@ -15,7 +15,7 @@ interface JavaRunOptions {
   onLine?(line: string): void
 }
 
-/** If the exit code is not 0, throws an error with the text of Java's error output. */
+/** Runs Java until it exits. If the exit code is not 0, throws an error with the text of Java's error output. */
 export async function runJava(java: string, args: string[], { cwd, signal, input = '', onLine }: JavaRunOptions = {}): Promise<void> {
   const env = { ...process.env, ...getFullLocale() }
   signal?.throwIfAborted()

@@ -82,7 +82,7 @@ async function start() {
   return app.registry.getOrCreate(JavaService)
 }
 
-/** Makes this archive the only one that Zulu offers, for the game's oldest runtime. */
+/** Makes this build the only one in the launcher's list of Zulu builds. It replaces the game's oldest runtime. */
 function offerBuild(build: object) {
   write('data/zulu.json', JSON.stringify({ modified: 'Wed, 01 Jan 2098 00:00:00 GMT', 'jre-legacy': [build] }))
 }
@@ -154,7 +154,7 @@ test('Zulu stands in for a runtime that the game does not offer, or when it is a
 
   flights.forceZuluJre = true
   rmSync(join(root, 'data/zulu.json'))
-  // The archives of the built-in list do not exist on the test's internet.
+  // The URLs in the launcher's built-in list of Zulu builds do not exist on the test's internet.
   const url = expect.stringMatching(isWindows ? /\/zulu17.*-win_x64.zip$/ : /\/zulu17.44.15-ca-fx-jre17.0.8-linux_x64.tar.gz$/)
   await expect(service.installJava(GAMMA)).rejects.toMatchObject({ url })
 })

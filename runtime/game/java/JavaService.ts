@@ -37,7 +37,7 @@ import { getJavaPlatform } from './javaPlatform.ts'
 import { ensureClass, getFileId, getJavaArch, readJavaRelease, resolveJava, scanLocalJava, validateJavaPath, type FoundJava } from './probeJava.ts'
 import { getZuluJRE, setupZuluCache } from './zuluCatalogue.ts'
 
-/** Delay after the start, in ms, before the known runtimes are run, as that slows down the first page. */
+/** Delay after the start, in ms, before the known Java runtimes are checked. Running them slows down the first page. */
 const REFRESH_DELAY = 2000
 /** Timeout for the first scan of the machine, in ms. If it has found no Java by then, pages wait for its end. */
 const SCAN_PATIENCE = 5000
@@ -151,7 +151,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.log(`Skip resolve missing java ${path}`)
   }
 
-  /** Undefined if the file is no Java, or if files of its runtime are missing. */
+  /** Runs an executable to find its Java version. Undefined if it is no Java, or if files of its runtime are missing. */
   async #run(path: string): Promise<FoundJava | undefined> {
     const root = this.getPath('jre')
     const [name] = relative(root, path).split(sep)
@@ -203,7 +203,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     for (const [index, java] of known.entries()) {
       // Several paths may lead to the same file. Checking it once is enough.
       if (files[index] && files.indexOf(files[index]) !== index) continue
-      // One after the other: starting a process blocks the event loop, so the windows get no answers meanwhile.
+      // Check one Java after the other: starting a process blocks the event loop, so the windows get no answers meanwhile.
       const found = await this.#run(java.path)
       // Earlier launchers recorded every 64-bit Java as x64. On ARM, the stored architecture may therefore be wrong.
       const arch = process.arch === 'arm64' ? undefined : java.arch
@@ -216,7 +216,10 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     this.state.javaUpdate(results.filter(({ path }) => this.#find(path)))
   }
 
-  /** @returns the folder of the runtime */
+  /**
+   * Installs a Java runtime that the game needs.
+   * @returns the folder of the runtime
+   */
   async #install({ component, majorVersion, arch }: JavaVersion, forceZulu: boolean): Promise<string> {
     const { forceZuluJre } = this.flights
     if (forceZuluJre) this.log('Force install zulu jre by flight')

@@ -68,7 +68,7 @@ async function linkOrCopy(target: string, path: string) {
     await symlink(relative(dirname(path), target), path)
   } catch (error) {
     if (!isWithoutLinks(error)) throw error
-    // A copy of a folder into itself would never end.
+    // Without links, the target is copied. A copy of a folder into itself would never end.
     if (!isInside(target, path)) await copyPassively(target, path)
   }
 }

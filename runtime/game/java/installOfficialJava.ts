@@ -15,7 +15,7 @@ import { JAVA_RUNTIMES } from '../../network/services.ts'
 import { getJavaPlatform, type JavaPlatform } from './javaPlatform.ts'
 
 interface JavaRuntimeEntry {
-  /** List of the runtime's files. */
+  /** Where the list of the runtime's files is published. */
   manifest: { url: string; sha1: string }
   version: { name: string }
 }
@@ -41,10 +41,10 @@ function normalizeUrls(url: string, mirrors: string[]): string[] {
   return [...new Set([...mirrors.map((mirror) => replaceHost(url, mirror)), url])]
 }
 
-/** Timeout for each URL of the index, in ms. Short, as a mirror or a Zulu build can be used instead. */
+/** Timeout for each URL of the list of official Java runtimes, in ms. Short, as a mirror or a Zulu build can be used instead. */
 const PATIENCE = 10_000
 
-/** Undefined if the game's makers have no runtime for this system, or no URL answers. */
+/** Finds the official Java runtime for this system. Undefined if the game's makers have none, or no URL answers. */
 export async function getOfficialJavaManifest(
   send: typeof fetch,
   component: string,
@@ -126,7 +126,7 @@ export async function isWholeRuntime(folder: string): Promise<boolean> {
   return !(await Promise.all(files.map(([name]) => missing(join(folder, name))))).includes(true)
 }
 
-/** Ignores errors, as the runtime may work without the link: `installJava` runs it at the end. */
+/** Creates a link within a runtime. Ignores errors, as the runtime may work without it: `installJava` runs it at the end. */
 async function linkFile(target: string, path: string) {
   await makeFolder(dirname(path))
   await replaceBy(path, (beside) => linkOrCopyFile(target, beside)).catch(() => {})

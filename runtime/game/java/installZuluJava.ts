@@ -10,7 +10,7 @@ import { DownloadTask } from '../../network/download/DownloadTask.ts'
 import { UntarTask } from './UntarTask.ts'
 import type { ZuluBuild } from './zuluCatalogue.ts'
 
-/** The old content of the folder is replaced at the end, as a whole. */
+/** Installs a Zulu build of Java. The old content of the folder is replaced at the end, as a whole. */
 export function installZuluJavaTask(build: ZuluBuild, destination: string, majorVersion: number, options: DownloadOptions) {
   return task(
     'installJre',

@@ -20,14 +20,14 @@ export interface FoundJava extends JavaVersionNumber {
   path: string
 }
 
-/** Undefined if the file is no Java, or does not work. */
+/** Runs an executable to find its Java version. Undefined if it is no Java, or does not work. */
 export async function resolveJava(path: string): Promise<FoundJava | undefined> {
   const { code, errors } = await runProgram(path, ['-version'], { limit: PATIENCE })
   const version = code === 0 ? parseJavaVersion(errors) : undefined
   return version && { path, ...version }
 }
 
-/** The runtime itself need not work. */
+/** Reads a Java's version from the file "release" of its runtime, without running it. */
 export async function readJavaRelease(path: string): Promise<JavaVersionNumber | undefined> {
   const release = await readFile(join(dirname(dirname(path)), 'release'), 'utf8').catch(() => '')
   const line = /^JAVA_VERSION=.*/m.exec(release)?.[0]
@@ -83,7 +83,7 @@ export async function scanLocalJava(paths: string[], system: Pick<Platform, 'os'
 /** Writes the class with which `getJavaArch` determines a Java's architecture. */
 export const ensureClass = ({ appDataPath }: DataFolder) => replaceFile(join(appDataPath, 'JavaProxy.class'), JAVA_PROXY_CLASS)
 
-/** Throws if the Java does not run. */
+/** Processor architecture for which a Java is built. Throws if the Java does not run. */
 export async function getJavaArch(app: DataFolder, path: string): Promise<string> {
   if (await missing(join(app.appDataPath, 'JavaProxy.class'))) await ensureClass(app)
   // The class path is explicit, as the environment variable CLASSPATH may lead elsewhere.

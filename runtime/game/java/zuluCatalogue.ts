@@ -10,7 +10,7 @@ import builtinCatalogue from './zuluBuilds.json' with { type: 'json' }
 export interface ZuluBuild {
   os: string
   architecture: string
-  /** Differences from the plain build: "javafx", "musl", "crac". */
+  /** What this build has beyond the plain Zulu build: "javafx", "musl", "crac". */
   features: string[]
   sha256: string
   url: string
@@ -25,7 +25,7 @@ interface ZuluCatalogue {
   [component: string]: ZuluBuild[] | string
 }
 
-/** Downloads the list only if it has changed since the stored one. */
+/** Downloads the list of Zulu builds if it has changed since the stored one. */
 export async function setupZuluCache(app: LauncherApp, address = ZULU_CATALOGUE): Promise<void> {
   if (!address) return
   const { modified } = await readCatalogue(app)
@@ -52,7 +52,7 @@ export async function getZuluJRE(app: LauncherApp, component: string, platform =
 
 const getFile = ({ appDataPath }: LauncherApp) => join(appDataPath, 'zulu.json')
 
-/** Returns the downloaded list, or the built-in one if that is newer. */
+/** Returns the downloaded list of Zulu builds, or the built-in one if that is newer. */
 async function readCatalogue(app: LauncherApp): Promise<ZuluCatalogue> {
   const fetched = await tryReadJson(getFile(app))
   const isNewer = isCatalogue(fetched) && Date.parse(fetched.modified) >= Date.parse(builtinCatalogue.modified)

@@ -23,19 +23,19 @@ import { AUTHLIB_INJECTOR } from '../../network/services.ts'
 import { LibraryInfo } from '../versions/libraries.ts'
 import { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 
-/** Latest version of the agent, as its makers publish it. */
+/** Latest version of authlib-injector, the agent with which the game uses other authentication servers. */
 interface Release {
   version: string
   download_url: string
   checksums: { sha256: string }
 }
 
-/** Maven group and artifact of the agent in the libraries folder. */
+/** Maven group and artifact of authlib-injector in the libraries folder. */
 const AUTHLIB_ORG_NAME = 'org.vestil:authlibinjector'
 
-/** Timeout for the latest version, in ms. Short, as the launch waits for it. */
+/** Timeout for the request of authlib-injector's latest version, in ms. Short, as the launch waits for it. */
 const RELEASE_TIMEOUT = 10_000
-/** Timeout for the latest version, in ms, when an older agent is installed: the launch can use that one. */
+/** The same timeout when an older authlib-injector is installed, in ms: the launch can use that one. */
 const UPDATE_TIMEOUT = 3000
 const CANCEL_TIMEOUT = 3000
 
@@ -97,7 +97,7 @@ export class AuthlibInjectorService extends AbstractService implements AuthlibIn
     throw new InternalError('AuthlibInjectorReleaseError', `What ${url} gives is no version of the agent`)
   }
 
-  /** The release that was saved after the last successful install. */
+  /** The release of authlib-injector that was saved after the last successful install. */
   async #readRelease(): Promise<Release | undefined> {
     const release = await tryReadJson(this.#cacheFile)
     return isRelease(release) ? release : undefined

@@ -9,7 +9,7 @@ const WATCH_INTERVAL = 2000
 /** A game, from the start of its process until its whole output is read. */
 export interface FollowedGame extends GameProcess {
   operationId: string
-  /** Undefined if an earlier launcher has started the game. */
+  /** Process of the game. Undefined if an earlier launcher has started it. */
   process?: ChildProcess
   /** Time at which the user first ended the game, in ms of `performance.now()`. */
   endingSince?: number

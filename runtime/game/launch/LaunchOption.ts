@@ -17,11 +17,11 @@ interface ProcessOption {
   minMemory?: number
   /** Maximum memory of Java, in MiB. */
   maxMemory?: number
-  /** Log configuration for the game. Not used if the version has its own that is as safe. */
+  /** Log configuration that protects the game from Log4Shell. Not used if the version has its own that is as safe. */
   log?: LogConfiguration
   /** Words in front of the command line. The first of them is then the program that starts. */
   prependCommand?: string[]
-  /** Options for the process, which override the defaults. */
+  /** Options for starting the game's process, which override the launcher's. */
   extraExecOption?: SpawnOptions
   /** Default: Node's `spawn`. */
   spawn?: Spawn
@@ -38,7 +38,10 @@ export interface LaunchOption extends ProcessOption {
   accessToken?: string
   properties?: object
   userType?: string
-  /** Enabled features, by name. If a value is an object, its fields fill placeholders in arguments. */
+  /**
+   * Features of this launch, by name. Rules in version files depend on them. The fields of an object fill placeholders in
+   * arguments.
+   */
   features?: Record<string, unknown>
   launcherName?: string
   launcherBrand?: string
@@ -48,7 +51,7 @@ export interface LaunchOption extends ProcessOption {
   gameIcon?: string
   ignoreInvalidMinecraftCertificates?: boolean
   ignorePatchDiscrepancies?: boolean
-  /** `prefetched` is the authentication server's description of itself, in Base64. */
+  /** Agent for another authentication server. `prefetched` is that server's description of itself, in Base64. */
   yggdrasilAgent?: YggdrasilAgent & { prefetched?: string }
   extraClassPaths?: string[]
   /** Additional JVM arguments. Default: `DEFAULT_EXTRA_JVM_ARGS`. */
@@ -59,7 +62,7 @@ export interface LaunchOption extends ProcessOption {
   /** Whether the asset index is stored under its digest instead of its id. */
   useHashAssetsIndex?: boolean
   resolution?: GameResolution
-  /** Host of a server, with an optional port, such as "example.com:25565". */
+  /** Server that the game joins when it starts, with an optional port, such as "example.com:25565". */
   quickPlayMultiplayer?: string
   server?: { ip: string; port?: number }
   demo?: boolean
@@ -71,7 +74,7 @@ export interface ServerLaunchOption extends ProcessOption {
   extraJVMArgs?: string[]
   classPath?: string[]
   serverExectuableJarPath?: string
-  /** Class to start if there is no executable jar. */
+  /** Main class of the server, if it has no executable jar. */
   mainClass?: string
   extraMCArgs?: string[]
   /** Whether to start the server without a window. */

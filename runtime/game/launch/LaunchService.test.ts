@@ -253,7 +253,7 @@ test.runIf(hasShell)('a game that outlives its launcher is known to the next one
   await writeFile(log, 'Stopping!')
   await utimes(log, 5000, 5000)
   const ended = { ...game, pid: 2 ** 30, gameDirectory, startTime: 4_000_000 }
-  // On Linux, the start time of a process shifts when the clock is set.
+  // On Linux, the start time that the system tells of a process shifts when the clock is set.
   const running = hasLinuxDesktop ? { ...game, startTime: game.startTime - 3_600_000 } : game
   await writeFile(file, JSON.stringify([ended, running]))
 

@@ -41,7 +41,7 @@ export function getPathForJava(path: string, start: string, { name }: Pick<Platf
 
 const isPlain = (text: string) => /^[ -~]*$/.test(text)
 
-/** Splits at white space, but not within single or double quotes. The quotes are removed. */
+/** Splits a command line at white space, but not within single or double quotes. The quotes are removed. */
 export function splitCommandLine(text: string): string[] {
   return splitWords(text)
 }

@@ -57,7 +57,8 @@ export async function createLaunchOption(
 }
 
 /**
- * The server's folder is below the instance's. The user's game arguments are left out, as a server exits on unknown ones.
+ * Options for starting a server. Its folder is below the instance's. The user's game arguments are left out, as a server exits on
+ * unknown ones.
  * @param root folder with the libraries. Empty for a server that has them in its own folder
  */
 export async function createServerLaunchOption(root: string, request: LaunchRequest, version: ResolvedServerVersion): Promise<ServerLaunchOption> {
@@ -114,10 +115,10 @@ async function preferWindowless(java: string): Promise<string> {
 async function getAgent(app: LauncherApp, { yggdrasilAgent, user }: LaunchRequest): Promise<LaunchOption['yggdrasilAgent']> {
   if (!yggdrasilAgent) return undefined
   const server = yggdrasilAgent.server === AUTHORITY_DEV ? await getLocalServer(app) : yggdrasilAgent.server
-  // With the server's description, the agent need not download it, and the game starts faster.
+  // With the authentication server's description, authlib-injector need not download it, and the game starts faster.
   const servers = await app.registry.getIfPresent(kYggdrasilSeriveRegistry)
   const description = servers?.getYggdrasilServices().find(({ url }) => url === user?.authority)?.authlibInjector
-  // If the description lacked the server's key, the agent would end the game. Without a description, it downloads one.
+  // If the description lacked the server's key, authlib-injector would end the game. Without a description, it downloads one.
   const prefetched = description?.signaturePublickey ? Buffer.from(JSON.stringify(description)).toString('base64') : undefined
   return { jar: yggdrasilAgent.jar, server, prefetched }
 }

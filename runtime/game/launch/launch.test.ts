@@ -101,7 +101,7 @@ test('games at once keep their own encodings, and all of their output comes befo
 })
 
 test.runIf(hasShell)('a program that the game has started does not keep the game from ending', async () => {
-  // The program runs until its file is deleted.
+  // Stands in for a program that the game starts, such as a browser. It runs until its file is deleted.
   const program = join(root, 'program.sh')
   await writeFile(program, 'while [ -e "$0" ]; do sleep 0.1; done')
   const { ended } = await play([`start:sh ${program}`, 'fail:last words'])

@@ -14,8 +14,8 @@ import { LaunchPrecheck } from './LaunchPrecheck.ts'
 import { getLogArgument } from './safeLog.ts'
 
 /**
- * If the program cannot be started, the returned process has no pid, and emits "error" shortly after. Add a listener before
- * awaiting anything else.
+ * Starts the game. If that fails, the returned process has no pid, and emits "error" shortly after. Add a listener before awaiting
+ * anything else.
  */
 export async function launch(options: LaunchOption): Promise<ChildProcess> {
   const gamePath = resolve(options.gamePath)
@@ -29,7 +29,7 @@ export async function launch(options: LaunchOption): Promise<ChildProcess> {
   return start(command, { cwd: gamePath, ...options.extraExecOption }, options)
 }
 
-/** Reports a failed start like `launch`. */
+/** Starts a server. Reports a failure like `launch`. */
 export async function launchServer(options: ServerLaunchOption): Promise<ChildProcess> {
   return start(generateArgumentsServer(options), { env: process.env, ...options.extraExecOption }, options)
 }

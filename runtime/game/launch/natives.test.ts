@@ -45,7 +45,7 @@ test('only what the platform needs is unpacked, and an unchanged version opens n
     'libtop.so.sha1': 'x',
   })
   const empty = await addLibrary('a:empty:1', { 'windows/x64/only.dll': 'x' })
-  // Two launches of the same version use the same folder.
+  // Two launches of the same version unpack native files into the same folder.
   await Promise.all([check([first, empty]), check([first, empty])])
   expect((await readdir(natives)).sort()).toEqual(['.json', 'libdeep.so', 'libtop.so'])
   expect(await readNative('libdeep.so')).toBe('deep')

@@ -17,7 +17,7 @@ import type { LaunchOption } from './LaunchOption.ts'
 
 interface NativeFile {
   file: string
-  /** Name of the library that contained the file. */
+  /** Name of the library that contained the native file. */
   name: string
   sha1?: string
 }
@@ -39,7 +39,7 @@ export async function checkNatives(
 ): Promise<void> {
   const root = nativeRoot || folder.getNativesRoot(version.id)
   const libraries = version.libraries.filter((library) => library.isNative || library.classifier.startsWith('natives'))
-  // Two launches of the same version use the same folder.
+  // Two launches of the same version unpack native files into the same folder.
   await locks.of(root).runExclusive(() => unpackMissing(root, libraries, (library) => unpack(library, folder, version, root, platform)))
 }
 

@@ -27,7 +27,7 @@ export function getSafeLog(minecraft: string): LogConfiguration | undefined {
   return { name: 'safe-log.xml', content: createConfiguration(canWriteAll ? '' : LEAVE_OUT) }
 }
 
-/** Whether a version's own log configuration protects as well as the safe one. */
+/** Whether the log configuration of a game version blocks commands in log lines (Log4Shell) as well as the launcher's own. */
 export function isAsSafe(configuration: string, { content }: LogConfiguration): boolean {
   if (/<RegexFilter[^>]*\$[^>]*onMatch="DENY"/.test(configuration)) return true
   const isOff = configuration.includes('{nolookups}') && !/%[-.\d]*m(sg|essage)?(?![a-z]|\{nolookups\})/.test(configuration)
@@ -36,7 +36,7 @@ export function isAsSafe(configuration: string, { content }: LogConfiguration): 
 
 const LEAVE_OUT = '<RegexFilter regex="(?s).*[$][{].*" onMatch="DENY" onMismatch="NEUTRAL"/>'
 
-/** Equals the configuration of the game's own servers, but without lookups. The queue is for the server's window. */
+/** The configuration of the game's own servers, but without the evaluation of "${…}". The queue is for the server's window. */
 const createConfiguration = (filter: string) => `<?xml version="1.0" encoding="UTF-8"?>
 <Configuration status="WARN" packages="com.mojang.util">
   <Appenders>

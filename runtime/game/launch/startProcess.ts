@@ -10,7 +10,7 @@ import type { LaunchPayload } from './LaunchMiddleware.ts'
 /** Timeout for the "error" event of a process that did not start, in ms. */
 const ERROR_TIMEOUT = 1000
 
-/** Throws an error that a page can explain to the user. */
+/** Starts a game or a server. If that fails, throws an error that a page can explain to the user. */
 export async function startProcess(payload: LaunchPayload): Promise<ChildProcess> {
   const { javaPath } = payload.options
   let error: unknown

@@ -80,7 +80,7 @@ export class MinecraftFolder {
     return join(this.getVersionRoot(id), 'server.json')
   }
 
-  /** @param type "client" when left out */
+  /** @param type "client" (default) or "server" */
   getVersionJar(id: string, type?: string) {
     const root = this.getVersionRoot(id)
     if (type === 'server') return this.getLibraryByPath(`net/minecraft/server/${id}/server-${id}-bundled.jar`)

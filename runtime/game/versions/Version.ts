@@ -23,7 +23,7 @@ export const Version = {
   mixinArgumentString,
 }
 
-/** Merges the version with all that it inherits from. */
+/** Reads a version file and merges it with all versions that it inherits from. */
 async function parse(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<ResolvedVersion> {
   const chain = await resolveDependency(root, id, platform)
   const version = resolve(root, chain)
@@ -49,7 +49,7 @@ function findMinecraftVersion(game: NormalizedVersion): string {
 async function resolveDependency(root: MinecraftLocation, id: string, platform: Platform = getPlatform()): Promise<NormalizedVersion[]> {
   const folder = MinecraftFolder.from(root)
   const chain: NormalizedVersion[] = []
-  // Users rename folders, so a folder's name may differ from the id in its file. Both are compared to detect a cycle.
+  // Remembers folder names and ids to detect a cycle. They may differ, as users rename folders.
   const seen = new Set<string>()
   for (let name: string | undefined = id; name; name = chain.at(-1)!.inheritsFrom) {
     if (seen.has(name)) {

@@ -221,7 +221,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
     this.state.localVersionAdd(this.#getHeader(id, version))
   }
 
-  /** Undefined if the version cannot be used. */
+  /** Reads a version for the list. Undefined if it cannot be used. */
   async #read(id: string, purpose: 'load' | 'refresh'): Promise<ResolvedVersion | undefined> {
     this.#broken.delete(id)
     try {
@@ -242,7 +242,7 @@ export class VersionService extends StatefulService<SharedState<LocalVersions>> 
   async #linkAssetIndex(folder: MinecraftFolder, { id, sha1 }: AssetIndexRecord) {
     try {
       const [named, wanted] = [folder.getAssetsIndex(id), folder.getAssetsIndex(sha1)]
-      // Different asset indexes may have the same id.
+      // Compare the digest, as different asset indexes may have the same id.
       if (sha1 && !(await exists(wanted)) && (await validateSha1(named, sha1))) await linkOrCopyFile(named, wanted)
     } catch (error) {
       this.warn(`Failed to link asset index ${id}, to ${sha1}.json`, error)

@@ -38,7 +38,7 @@ export const LibraryInfo = {
   },
 }
 
-/** Undefined if the platform does not need the library. */
+/** Converts a library from a version file. Undefined if the platform does not need it. */
 export function resolveLibrary(entry: LibraryEntry, platform: Platform = getPlatform()): ResolvedLibrary | undefined {
   if (!checkAllowed(entry.rules, platform)) return undefined
 

@@ -2,7 +2,8 @@ import type { VersionRule } from '#shared/versions/ResolvedVersion'
 import { getPlatform, type Platform } from './platform.ts'
 
 /**
- * The last matching rule decides. Without a match, the answer is no.
+ * Whether the rules of a library or an argument allow it on this platform. The last matching rule decides. If none matches, the
+ * answer is no.
  * @param features names of the enabled features
  */
 export function checkAllowed(rules: VersionRule[] | undefined, platform: Platform = getPlatform(), features: string[] = []): boolean {

@@ -14,7 +14,7 @@ interface InstallerFile {
   names: string[]
   /** URL of the official repository. */
   repository: string
-  /** Entry in the list of versions. `path` is relative to the repository, or to its host if it begins with "/". */
+  /** The installer's entry in the list of versions. `path` is relative to the repository, or to its host if it begins with "/". */
   listed?: { path: string; sha1?: string }
 }
 

@@ -51,7 +51,7 @@ export class PostProcessingTask extends SignalTask<void> {
     for (const processor of this.#waiting) await this.#runAlone(processor, java, signal)
   }
 
-  /** Runs all waiting processors in one Java process, as starting Java takes long. Returns the error if it fails. */
+  /** Runs all processors that are left in one Java process, as starting Java takes long. Returns the error if it fails. */
   async #runTogether(java: string, signal: AbortSignal): Promise<unknown> {
     const running = [...this.#waiting]
     const programs = await Promise.all(running.map((processor) => this.#getProgram(processor)))

@@ -34,7 +34,7 @@ export function createMappingHandler(
 
     const target = resolveInside(folder.root, output)
     const isSanitized = args.includes('--sanitize')
-    // Only the digest tells which format the processor would write.
+    // Only the published digest of the output tells which format the processor would write.
     if (isSanitized && !outputs[output]) return false
     const source = isSanitized ? target.replace(/(\.tsrg)?$/, '.original$1') : target
     const { downloads } = parseJson(await readFile(folder.getVersionJson(version), 'utf8'))

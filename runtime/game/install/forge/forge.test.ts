@@ -26,7 +26,7 @@ beforeAll(async () => {
 }, 120_000)
 afterAll(() => world.close())
 
-/** Folder in which the installers' programs log their steps, and from which they read orders. */
+/** Folder in which the stand-ins for the installers' programs log their steps, and find files that tell them how to fail. */
 let steps: string
 beforeEach(() => {
   steps = createTestFolder()
@@ -64,7 +64,7 @@ test.each([
   expect(await diagnosis.diagnoseProfile(id)).toBeUndefined()
   expect(logger.warn).not.toHaveBeenCalled()
 
-  // A running game may have the files open, so they must not be written again.
+  // A second install must not write the files again, as a running game may have them open.
   takeSteps()
   await service.reinstall(id)
   expect(takeSteps()).toEqual([])
@@ -72,7 +72,7 @@ test.each([
 
 test.each([
   ['patched game', 'client-1.20.1-20230612.114412-47.2.0', 'patched', 'patch'],
-  // No digest is published for this file.
+  // Forge publishes no digest for this file.
   ['renamed game', 'client-1.20.1-20230612.114412', 'srg', 'rename'],
 ])('the %s is missed when it is cut or gone, also below OptiFine, and made again', async (_what, version, kind, step) => {
   const { service, diagnosis, folder } = await setUp()

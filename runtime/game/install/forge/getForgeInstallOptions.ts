@@ -11,7 +11,7 @@ import { createMappingHandler } from './createMappingHandler.ts'
 interface InstallerTools {
   folder: MinecraftFolder
   settings: Settings
-  /** Whether the user's network is in mainland China. */
+  /** Whether the user's network is in mainland China, where mirrors are faster. */
   inside: boolean
   javas: readonly JavaRecord[]
 }
@@ -37,7 +37,7 @@ export async function getForgeInstallOptions(
   }
 }
 
-/** Java does not know the launcher's proxy. */
+/** Java's arguments for the launcher's proxy, which Java does not know by itself. */
 function getProxyArguments({ httpProxyEnabled, httpProxy }: Pick<Settings, 'httpProxyEnabled' | 'httpProxy'>): string[] {
   const url = httpProxyEnabled && tryParseUrl(httpProxy)
   if (!url) return ['-Djava.net.useSystemProxies=true']

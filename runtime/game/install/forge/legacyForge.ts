@@ -32,7 +32,7 @@ export async function installFromVersionInfo(installer: OpenInstaller, folder: M
   const hasGameClasses = install.stripMeta || /^1\.[1-5](\.|$)/.test(minecraft)
   if (hasGameClasses) await mergeJars([folder.getVersionJar(minecraft), await readEntry(zip, jar)], target)
   else await extractEntryTo(installer, jar, target)
-  // The installer has no digest of this file. Without one, its damage would go unnoticed.
+  // The installer has no digest of Forge's jar. Without one, damage to the jar would go unnoticed.
   const described = { ...library, sha1: await checksum(target, 'sha1'), size: (await stat(target)).size }
   const manifest = { ...versionInfo, inheritsFrom: minecraft, libraries: libraries.map((entry) => (entry === library ? described : entry)) }
   return writeVersion(folder, manifest)

@@ -36,7 +36,7 @@ async function findUnpackedJars(folder: MinecraftFolder, profile: InstallProfile
   const words = resolveProcessors('server', profile, folder).flatMap(({ args }) => args)
   const isUnpacked = words.some((word, index) => words[index - 1] === '--output' && isSamePath(word, folder.libraries))
   const paths = await readBundledPaths(folder.getVersionJar(profile.minecraft, 'server'))
-  // This installer unpacks all libraries, so all are needed. Other installers unpack only some.
+  // This installer unpacks all libraries of the server, so all are needed. Other installers unpack only some.
   if (isUnpacked) return paths
   const isThere = await Promise.all(paths.map((path) => exists(folder.getLibraryByPath(path))))
   return paths.filter((_, index) => isThere[index])

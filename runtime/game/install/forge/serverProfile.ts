@@ -17,7 +17,9 @@ interface ServerStart {
   jar?: string
 }
 
-/** Uses the installer's file of arguments, or the manifest of the server's jar. */
+/**
+ * Creates a server's version file. The command line is from the installer's file of arguments, or the manifest of the server's jar.
+ */
 export async function createServerProfile(profile: InstallProfile, manifest: VersionManifest, folder: MinecraftFolder) {
   const name = process.platform === 'win32' ? 'win_args.txt' : 'unix_args.txt'
   const argument = profile.processors?.flatMap(({ args }) => args).find((text) => text.startsWith('{ROOT}') && text.endsWith(name))
@@ -49,7 +51,10 @@ async function readArguments(file: string, name: string): Promise<string> {
   })
 }
 
-/** @param folder folder of the file, to which the path after "-jar" is relative */
+/**
+ * Parses an installer's file with Java's arguments for a server.
+ * @param folder folder of the file, to which the path after "-jar" is relative
+ */
 export function parseArgumentsFromArgsFile(text: string, folder: string): ServerStart {
   const words = text.split(/\s+/).filter(Boolean)
   const start: ServerStart = { jvm: [], game: [] }

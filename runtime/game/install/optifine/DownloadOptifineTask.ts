@@ -25,7 +25,7 @@ export function getOptifineJar(folder: MinecraftFolder, version: OptifineVersion
   return folder.getLibraryByPath(`optifine/OptiFine/${name}/OptiFine-${name}-universal.jar`)
 }
 
-/** If all sources fail, the first one's error is thrown. */
+/** Downloads OptiFine's jar from the first source that works. If all fail, the first one's error is thrown. */
 export async function downloadOptifine(
   install: TaskRoutine<any>,
   version: OptifineVersion,

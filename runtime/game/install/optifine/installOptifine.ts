@@ -48,7 +48,7 @@ export function installOptifineTask({ version, sources, inheritFrom }: OptifineI
     if (!(await isDescribed(optifine!, manifest.libraries![1]!.name, folder))) {
       await this.yield(new PatchTask(installer, hasPatcher ? folder.getVersionJar(minecraft) : undefined, optifine!, options))
     }
-    // These files are generated or unpacked here, so their digests are taken from the files themselves.
+    // OptiFine's libraries are generated or unpacked here, so their digests are taken from the files themselves.
     const own = [launchWrapper?.jar && wrapper, optifine]
     for (const [index, library] of manifest.libraries!.entries()) {
       if (own[index]) library.sha1 = await checksum(own[index], 'sha1')
@@ -62,8 +62,8 @@ export function installOptifineTask({ version, sources, inheritFrom }: OptifineI
 }
 
 /**
- * Whether the library has the digest that an installed version expects. All versions with this OptiFine share the file: patching
- * it again may change its bytes, and the others would count as damaged.
+ * Whether OptiFine's library has the digest that an installed version expects. All versions with this OptiFine share the file:
+ * patching it again may change its bytes, and the others would count as damaged.
  */
 async function isDescribed(file: string, library: string, folder: MinecraftFolder): Promise<boolean> {
   const sha1 = await checksum(file, 'sha1')

@@ -13,7 +13,7 @@ interface Group {
 }
 
 interface OptifineDownloadEntry extends OptifineVersion {
-  /** Compatible version of Forge, or "" if the page names none. */
+  /** Version of Forge that works with this OptiFine, or "" if OptiFine's page names none. */
   forge: string
   downloadUrl: string
 }
@@ -26,8 +26,8 @@ const TIMEOUT = 30_000
 export async function readOptifineDownloads(send: typeof fetch): Promise<OptifineDownloadEntry[]> {
   const [block] = findByClass(await readPage(send, '/downloads'), 'downloads')
   if (!block) throw new AnyError('OptifineInstallError', `${OPTIFINE}/downloads shows no downloads`)
-  // The newest versions come first, under one heading. Older ones follow in their own element, with a heading for each game
-  // version.
+  // On OptiFine's page, the newest versions come first, under one heading. Older ones follow in their own element, with a heading
+  // for each game version.
   const newest: Group = { mcversion: '', rows: [] }
   const older: Group[] = []
   for (const child of getElements(block)) {

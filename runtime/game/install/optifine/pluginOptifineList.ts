@@ -29,6 +29,7 @@ export function pluginOptifineList(app: LauncherApp) {
     const entries = await readSite()
     if (entries) answer(200, JSON.stringify(entries))
     else if (mirrored) answer(mirrored.status, await mirrored.text())
-    // Without an answer here, the request goes to the mirror, and the page gets its error.
+    // If the site fails as well, this handler does not answer: the request goes to the mirror, and the page gets the mirror's
+    // error.
   })
 }

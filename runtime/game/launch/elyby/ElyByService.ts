@@ -24,16 +24,16 @@ import { findBuild, refreshBuilds } from './elyByBuilds.ts'
 
 /** Entry of `ely-authlib.json` for one version of the game. */
 interface InstalledLibrary {
-  /** Path relative to the game data folder. */
+  /** Path of the library's jar, relative to the game data folder. */
   path: string
   sha1: string
-  /** Version of the library itself. */
+  /** Version of the library, not of the game. */
   version: string
 }
 
 const ATTEMPTS = 3
 
-/** Timeout for all attempts together, in ms. Short, as the game also starts without this library. */
+/** Timeout for finding and downloading Ely.by's library, in ms. Short, as the game also starts without it. */
 const PATIENCE = 10_000
 
 /** Matches the name of the library's jar, and finds its version. The version becomes part of a path. */
@@ -53,7 +53,7 @@ export class ElyByService extends AbstractService implements ElyByServiceMethods
     refreshBuilds(app).catch((cause) => this.warn('Failed to init elyby authlib', cause))
   }
 
-  /** Undefined if Ely.by has no library for this version of the game. */
+  /** Installs Ely.by's library for a version of the game. Undefined if there is none. */
   @Lock('elyby-authlib')
   async installAuthlib(minecraft: string): Promise<ResolvedLibrary | undefined> {
     requireString(minecraft)

@@ -15,7 +15,7 @@ import { createServerExposure, exposeRunningServers } from './serverExposure.ts'
 
 const provide = (service: object) => (async () => service) as FindService
 
-/** A valid archive, whose digest differs from the published one. */
+/** A valid archive in place of the game's jar. Its digest differs from the published one. */
 const EMPTY_ARCHIVE = `PK\x05\x06${'\0'.repeat(18)}`
 
 const request: LaunchRequest = { version: 'game', gameDirectory: '/instance', java: '/java' }
@@ -109,7 +109,7 @@ test('a server is open to peers at its own port, until it ends or could not be s
   await onLaunchFailure!(future, {})
   expect(peers.unexposePort.mock.calls).toEqual([[25565], [25570]])
 
-  // After a restart, the launcher finds the server still running.
+  // Servers that an earlier launcher has started, and that are still running.
   const processes = ['deleted', '1.12.2'].map((version, pid) => ({ pid, side: 'server', options: { ...request, version } }) as GameProcess)
   const launch = Object.assign(new EventEmitter(), { getGameProcesses: async () => processes })
   const resolveServerVersion = async (minecraftVersion: string) => {

@@ -7,7 +7,7 @@ import { makeFolder } from '../../../files/makeFolder.ts'
 import { exists, handleOnlyNotFound } from '../../../files/presence.ts'
 import { rename } from '../../../files/rename.js'
 
-/** If a real folder is in the link's place, it is renamed. Errors are only logged. */
+/** Makes a folder available at the path `link`. A real folder at that path is renamed first. Errors are only logged. */
 export async function linkFolder(folder: string, link: string, logger: Logger): Promise<void> {
   let stage = 'link'
   try {

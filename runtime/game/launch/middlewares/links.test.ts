@@ -172,7 +172,7 @@ test('the game is told to keep the packs that are made for another version of it
   const { onBeforeLaunch } = createResourcesLink(getPath, (async () => options) as unknown as FindService, logger)
   const launch = () => onBeforeLaunch(getRequest(), { side: 'client', version } as LaunchPayload, {})
   await launch()
-  // Jars of versions before 1.14 do not contain a pack format.
+  // Before 1.14, the game's jar does not contain the pack format, which the launcher then knows from the version.
   expect(gameOptions.incompatibleResourcePacks).toEqual(['mod:pack', 'file/fitting.zip', 'file/new.zip'])
   await mkdir(getPath('versions/1.12.2'), { recursive: true })
   await writeFile(getPath('versions/1.12.2/1.12.2.jar'), await createArchive({ 'version.json': { pack_version: { resource: 15, data: 12 } } }))

@@ -8,7 +8,7 @@ import type { VersionService } from '../../versions/VersionService.ts'
 import type { LaunchMiddleware, LaunchPayload } from '../LaunchMiddleware.ts'
 import type { LaunchService } from '../LaunchService.ts'
 
-/** Protocol of the newest version in the table. Used for all later versions. */
+/** Network protocol of the newest game version in the table. Used for all later versions. */
 const LATEST_PROTOCOL = 765
 
 type Peers = Pick<PeerServiceMethods, 'exposePort' | 'unexposePort'>

@@ -4,7 +4,7 @@ import type { InjectionKey } from '../../../core/registry/ObjectFactory.ts'
 export interface EncodingWorker {
   /** @param encoding result of `guessEncodingByBuffer`, or null for UTF-8 */
   decode(buffer: Uint8Array, encoding: string | null): Promise<string>
-  /** Null if the bytes are the same in every encoding. */
+  /** Detects the encoding of a text. Null if the bytes are the same in every encoding. */
   guessEncodingByBuffer(buffer: Uint8Array): Promise<string | null>
 }
 

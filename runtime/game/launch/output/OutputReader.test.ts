@@ -30,7 +30,7 @@ test('the signs in the output are found in whole lines, however it is cut', () =
   expect(endless.crashReport).toMatch(/^Failed/)
 })
 
-/** There is a log for each mod loader and log format. */
+/** Reads a recorded log of the game. There is one for each mod loader and log format. */
 const readLog = (name: string) => readFileSync(join(import.meta.dirname, 'logs', `${name}.txt`), 'utf8')
 
 test.each([

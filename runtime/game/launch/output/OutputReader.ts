@@ -1,4 +1,4 @@
-/** Printed when the game shows its window, or a server loads its world. The text depends on the game's version. */
+/** Text that a game prints when it shows its window, or a server when it loads its world. It depends on the game's version. */
 const READY_MARKERS = [
   'Missing metadata in pack',
   'Registering resource reload listener',

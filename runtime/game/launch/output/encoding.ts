@@ -14,7 +14,7 @@ const ESCAPE = 0x1b
 const COLOUR = 0xa7
 const COLOUR_NAMES = Buffer.from('0123456789abcdefklmnor')
 
-/** Null if the bytes are the same in every encoding, as plain ASCII is. */
+/** Detects the encoding of a text. Null if the bytes are the same in every encoding, as plain ASCII is. */
 export function guessEncodingByBuffer(bytes: Uint8Array): string | null {
   // Colour codes are replaced, as they would falsify the detection.
   const lines = takeTellingLines(bytes)

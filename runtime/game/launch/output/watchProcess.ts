@@ -55,7 +55,10 @@ export function createMinecraftProcessWatcher(
 
   const isRunning = () => process.exitCode === null && process.signalCode === null
 
-  /** @param isLate whether to report text only after the pause. The other stream comes first then, as it may explain an error */
+  /**
+   * Reports the output of one stream.
+   * @param isLate whether to report text only after the pause. The other stream comes first then, as it may explain an error
+   */
   async function follow(stream: Readable | null, report: (text: string) => void, isLate = false) {
     if (!stream) return
     let ahead = 0
