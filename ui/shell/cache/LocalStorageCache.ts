@@ -99,7 +99,7 @@ let unseen = Infinity
 export function storeIfRoom(name: string, text: string) {
   localStorage.setItem(name, text)
   unseen += name.length + text.length
-  // The check takes a hundred times longer than storing the data of one mod, and there may be a thousand mods.
+  // Check for free space only now and then: it takes a hundred times longer than storing the data of one mod, and there may be a thousand.
   if (unseen < ROOM_LENGTH / 2) return
   localStorage.setItem(ROOM, ' '.repeat(ROOM_LENGTH))
   localStorage.removeItem(ROOM)
@@ -110,7 +110,7 @@ function parseEntry(text: string | null): Entry | undefined {
   try {
     const entry: Entry | undefined = text ? JSON.parse(text) : undefined
     if (entry?.build !== globalThis.pagesBuild) return undefined
-    // The clock has been set back. The entry must not count as fresh until that time comes again.
+    // The entry was stored later than now, as the clock has been set back. It must not count as fresh until that time comes again.
     if (entry && entry.createdAt > Date.now()) entry.createdAt = -Infinity
     return entry
   } catch {

@@ -42,7 +42,8 @@ const useFetchCacheConfig = (options: IConfig = {}): IConfig => ({ ...inject(kFe
  */
 export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, options?: IConfig) {
   const current = computed(() => toValue(key))
-  // The value of another key must not be shown for this one. This watcher has to run before SWRV's own, which sets the cached value.
+  // When the key changes, the old value must not be shown for the new key. This watcher has to run before SWRV's own, which sets
+  // the cached value.
   watch(current, () => {
     data.value = undefined
     error.value = undefined
@@ -75,7 +76,7 @@ export async function getCached<Data>({ key: wanted, fetcher }: CachedFetch<Data
   return state.data as Data
 }
 
-/** Parameters without a value stay in the key, as empty ones. */
+/** Returns the key in the cache for a request with parameters. Those without a value stay in the key, as empty ones. */
 export function getQueryKey(path: string, parameters: Record<string, MaybeRefOrGetter<unknown>>): string {
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${toValue(value) || ''}`)
   return `${path}?${query.join('&')}`

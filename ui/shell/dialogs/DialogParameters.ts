@@ -32,7 +32,7 @@ export interface DialogParameters {
   InstanceInstallSkipDialog: undefined
   'migrate-wizard': undefined
   'modrinth-login': undefined
-  /** URL of a link in a foreign text. */
+  /** URL of a link in an untrusted text, which is opened if the user agrees. */
   'open-link': string
   // Dialogs about one instance, whose path is the parameter
   export: string
@@ -52,14 +52,14 @@ export interface DialogParameters {
   'multi-instance-launch': undefined
   /** Id of the Modrinth project that is added to the new collection. */
   collection: string | undefined
-  /** Path of the dropped file. */
+  /** Path of a dropped file that may be a modpack. */
   HomeDropModpackDialog: string
 
   // Dialogs of other pages
   migration: undefined
   'mod-incompatible': undefined
   'mod-duplicated': undefined
-  /** Id of a connection that the user has begun to set up, to go on with it. */
+  /** Id of the connection to a friend that the user has begun to set up, to go on with it. */
   'peer-initiate': string | undefined
   'peer-receive': string | undefined
 }

@@ -6,7 +6,7 @@ import type { Router } from 'vue-router'
  */
 export function closeOnBack(router: Router) {
   router.beforeEach(({ fullPath }) => {
-    // The browser changes the address first only for steps in the history. After a click on a link, the router changes it at the end.
+    // Tells "back" from a click on a link: only with "back" has the browser already changed the address.
     const isInHistory = fullPath === router.options.history.location
     const top = isInHistory && findTopOverlay()
     if (!top) return true

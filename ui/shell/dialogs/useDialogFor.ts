@@ -3,7 +3,7 @@ import type { DialogName } from './DialogParameters.ts'
 import { useDialog } from './useDialog.ts'
 import type { ShowingDialogState } from './useShowingDialogState.ts'
 
-/** If the dialog is already open with another parameter, it is closed and opened again. */
+/** Returns a function that shows a dialog. If the dialog is already open with another parameter, it is closed and opened again. */
 export function useDialogFor<Name extends DialogName>(name: Name, window?: ShowingDialogState) {
   const { isShown, parameter, show, hide } = useDialog(name, undefined, undefined, window)
   return async (...wanted: Parameters<typeof show>) => {

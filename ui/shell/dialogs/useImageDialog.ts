@@ -5,7 +5,7 @@ export const kImageDialog: InjectionKey<ImageDialog> = Symbol('ImageDialog')
 
 export function useImageDialog() {
   const dialog = reactive({
-    /** URL of the picture. */
+    /** URL of the picture that the dialog shows. */
     image: '',
     description: '',
     date: '' as string | number,

@@ -24,7 +24,7 @@ export const useServerStatusCache = () =>
     },
   )
 
-/** Earlier versions stored the answers unchecked. */
+/** Reads the stored status of each server. Earlier versions have stored the servers' answers unchecked, so check them now. */
 const readCache = (text: string) => Object.fromEntries(Object.entries(JSON.parse(text)).map(([server, status]) => [server, readServerStatus(status)]))
 
 /** Status of an instance's server. Only `refresh` sends a request. */

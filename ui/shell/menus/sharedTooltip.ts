@@ -10,7 +10,7 @@ export interface TooltipContent {
 export interface TooltipRequest extends TooltipContent {
   element: Element
   direction: 'top' | 'bottom' | 'left' | 'right'
-  /** Centre of this side of the element, in pixels from the window's top left corner. */
+  /** Position of the tooltip: the centre of this side of the element, in pixels from the window's top left corner. */
   x: number
   y: number
 }

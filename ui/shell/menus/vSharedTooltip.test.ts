@@ -4,7 +4,7 @@ import { vSharedTooltip } from './vSharedTooltip.ts'
 
 const { isShown, stack } = useSharedTooltipState()
 
-/** An element of 10 × 10 pixels in the side bar. */
+/** Stand-in for an HTML element with a tooltip: a button of 10 × 10 pixels in the side bar. */
 class TestElement extends EventTarget {
   constructor(text: string) {
     super()

@@ -57,7 +57,7 @@ function getContent(element: Element): TooltipContent {
 function getAnchor(element: Element, direction: TooltipRequest['direction']) {
   const isBeside = direction === 'left' || direction === 'right'
   const { top, height } = element.getBoundingClientRect()
-  // In the side bar, a tooltip beside its button would cover the next one.
+  // In the side bar, the tooltip opens beside the whole bar, so that it does not cover the next button.
   const { left, width } = ((isBeside && element.closest('.v-navigation-drawer')) || element).getBoundingClientRect()
   return {
     x: left + (direction === 'left' ? 0 : direction === 'right' ? width : width / 2),

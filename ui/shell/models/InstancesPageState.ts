@@ -2,8 +2,8 @@ import type { Instance } from '#shared/instances/Instance'
 import { InstanceState, type InstanceEdit } from '#shared/state/InstanceState'
 
 /**
- * The instances, for pages. Every change replaces the list and the changed record, so that Vue does not have to observe every field of
- * every record.
+ * The state of the instances, as pages use it. Every change replaces the list and the changed record, so that Vue does not have to
+ * observe every field of every record.
  */
 export class InstancesPageState extends InstanceState {
   override instanceAdd(instance: Instance) {

@@ -19,7 +19,10 @@ function createLocalizedContentSwitch() {
   return { isEnabledState, isEnabled: computed(() => isEnabledState.value !== isAltDown.value) }
 }
 
-/** @param languages languages for which there are translations */
+/**
+ * Fetches translated descriptions of mods and packs.
+ * @param languages languages for which there are translations
+ */
 export function useTranslatedContent(languages: MaybeRefOrGetter<string[]> = []) {
   const { locale } = useI18n()
   const environment = injection(kEnvironment)

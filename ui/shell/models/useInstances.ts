@@ -18,7 +18,7 @@ declare global {
 export type Instances = ReturnType<typeof useInstances>
 export const kInstances: InjectionKey<Instances> = Symbol('Instances')
 
-/** There is always at least one instance: after the last one has been deleted, a new one is created. */
+/** The instances, and the one that is selected. There is always at least one: after the last one has been deleted, a new one is created. */
 export function useInstances({ findRelease }: { findRelease: () => Promise<string> }) {
   const { getSharedInstancesState, createInstance, editInstance, deleteInstance, validateInstancePath } = useService(InstanceServiceKey)
   const { state, isValidating, error } = useSharedState(fetchInstances, InstancesPageState, { shallow: true })

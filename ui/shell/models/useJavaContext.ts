@@ -12,7 +12,7 @@ export const kJavaContext: InjectionKey<JavaContext> = Symbol('JavaContext')
 export function useJavaContext() {
   const { getJavaState, refreshLocalJava, removeJava } = useService(JavaServiceKey)
   const { state, isValidating, error } = useSharedState(getJavaState, JavaState)
-  /** Searches the whole machine if `force` is set or no runtime is known. */
+  /** Searches for installed Java runtimes, on the whole machine if `force` is set or no runtime is known. */
   const { refresh, refreshing } = useRefreshable((force?: boolean) => refreshLocalJava(force))
   return {
     all: computed(() => state.value?.all ?? []),

@@ -15,7 +15,7 @@ const FIRST_SETTINGS = new Settings()
 /** Delay between the user's last key press and saving, in ms. */
 const SAVE_DELAY = 1000
 
-/** Each setting can be bound to a control. */
+/** The launcher's settings, each as a ref that can be bound to a control. */
 export function useSettings() {
   const { state } = injection(kSettings)
 

@@ -7,7 +7,7 @@ import { useSharedState } from '../services/useSharedState.ts'
 export type SettingsState = ReturnType<typeof useSettingsState>
 export const kSettings: InjectionKey<SettingsState> = Symbol('Settings')
 
-/** Each setting is changed by its own mutation, such as `state.themeSet('dark')`. */
+/** The launcher's settings. Each is changed by its own mutation, such as `state.themeSet('dark')`. */
 export function useSettingsState() {
   const { getSettings } = useService(BaseServiceKey)
   return useSharedState(getSettings, Settings)

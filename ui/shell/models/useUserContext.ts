@@ -9,7 +9,7 @@ import { useSharedState } from '../services/useSharedState.ts'
 type UserContext = ReturnType<typeof useUserContext>
 export const kUserContext: InjectionKey<UserContext> = Symbol('UserContext')
 
-/** All windows share the selected account. */
+/** The user's accounts, and the one that is selected. All windows share the selection. */
 export function useUserContext() {
   const { getUserState, refreshUser } = useService(UserServiceKey)
   const { state, isValidating, error } = useSharedState(getUserState, UserState)

@@ -47,12 +47,12 @@ interface KnownFields {
   origin?: unknown
 }
 
-/** Returns an empty text if the user has cancelled the operation. */
+/** Returns the text that explains an error to the user. Empty if the user has cancelled the operation. */
 export function describeError(error: unknown, texts: Texts): string {
   return !error || isCancelled(error) ? '' : (explainError(error, texts) ?? texts.t('errors.Unexplained'))
 }
 
-/** Returns the text for an error or for its cause. Without a text, returns the error's own message, which is in English. */
+/** Explains an error, or else its cause. Without a text for either, returns the error's own message, which is in English. */
 export function explainError(error: unknown, texts: Texts): string | undefined {
   if (typeof error === 'string') return error
   const { t } = texts

@@ -19,7 +19,7 @@ const fromMarket = (status: number) => new ModerinthApiError('http://launcher/v1
 
 const english = parse(readFileSync(new URL('../../../locales/en.yaml', import.meta.url), 'utf8'))
 const findText = (key: string) => key.split('.').reduce((group, name) => group?.[name], english) as string | undefined
-/** Returns the key of the text, and the values of its placeholders. */
+/** Stand-in for the translation: returns the key of a text, and the values of its placeholders. */
 const texts = {
   t: (key: string, values: Record<string, unknown> = {}) =>
     [key.replace('errors.', ''), ...(findText(key)!.match(/(?<=\{)\w+/g) ?? []).map((name) => values[name])].join(' '),

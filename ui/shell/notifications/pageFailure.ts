@@ -27,5 +27,8 @@ export function reportFailures(app: App) {
   }
 }
 
-/** Browsers also throw a `TypeError` for an invalid URL or a failed request, such as "Failed to fetch". */
+/**
+ * Whether the page's own code has a fault. Browsers also throw a `TypeError` for an invalid URL or a failed request, such as
+ * "Failed to fetch".
+ */
 const isBrokenCode = (error: unknown) => error instanceof TypeError && !error.message.startsWith('Failed to')

@@ -11,7 +11,10 @@ interface Refusal {
   isMarket?: boolean
 }
 
-/** Requests of pages, services and downloads store the answer in different fields. */
+/**
+ * Returns the server that has refused a request, and its status code. Errors of pages, services and downloads have them in
+ * different fields.
+ */
 export function readRefusal(error: unknown): Refusal | undefined {
   if (isMarketApiError(error)) {
     return { status: error.status, server: error.name === 'CurseforgeApiError' ? 'CurseForge' : 'Modrinth', isMarket: true }
@@ -21,7 +24,7 @@ export function readRefusal(error: unknown): Refusal | undefined {
   return statusCode && server ? { status: statusCode, server } : undefined
 }
 
-/** Leaves out the server's own text, which may be a whole HTML page. */
+/** Explains to the user why a server has refused a request. Leaves out the server's own text, which may be a whole HTML page. */
 export function describeRefusal({ status, server, isMarket }: Refusal, translate: Translate): string {
   if (status === PROXY_REFUSAL) return translate('errors.ProxyRefusal', { address: 'http://name:password@host:port' })
   if (status === STRANGE_CERTIFICATE) return translate('errors.StrangeCertificate', { server })

@@ -2,7 +2,7 @@ import { useI18n } from 'vue-i18n'
 import { useErrorHandler } from './useExceptionHandlers.ts'
 import type { Notification } from './useNotifier.ts'
 
-/** On Linux, file dialogs need a separate program, which some systems lack. */
+/** Tells the user why no file dialog opens: on Linux, it needs a separate program, which some systems lack. */
 export function useMissingDialogsNotifier(notify: (notification: Notification) => void) {
   const { t } = useI18n()
   useErrorHandler(({ name }) => {

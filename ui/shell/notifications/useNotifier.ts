@@ -35,7 +35,7 @@ export const useNotificationQueue = (): NotificationQueue => shallowReactive([])
 export function useNotifier(queue = inject(kNotificationQueue, undefined)) {
   if (!queue) throw new Error('Cannot init notifier hook!')
 
-  /** A cancelled operation is not a failure. */
+  /** Notifies the user, unless the reason is that they have cancelled an operation. */
   const notify = (notification: Notification) => void (isCancelled(notification.error) || queue.push(notification))
 
   /** Notifies the user of the success or failure of an operation, under the same title. */

@@ -1,6 +1,6 @@
 import { computed, shallowReactive } from 'vue'
 
-/** Kept values, by the name and owner of each. They are lost when the window closes. */
+/** Values that `useKept` keeps for pages, by the name and owner of each. They are lost when the window closes. */
 const kept = shallowReactive(new Map<string, unknown>())
 
 /** Removes the kept values of a deleted instance, as a new instance may get the same path. */

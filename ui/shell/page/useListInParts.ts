@@ -3,7 +3,7 @@ import { computed, ref, watch } from 'vue'
 /** Number of entries that are rendered at once. */
 const PART = 12
 
-/** The rendered part grows step by step, as rendering hundreds of entries at once would block the window. */
+/** Returns the part of a list that is rendered. It grows step by step, as rendering hundreds of entries at once would block the window. */
 export function useListInParts<Entry>(getList: () => readonly Entry[]) {
   const count = ref(PART)
   watch(

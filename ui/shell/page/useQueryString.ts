@@ -19,10 +19,10 @@ export function useQueryString(name: string, onChange?: (query: LocationQueryRaw
   })
 }
 
-/** Returns nothing for a parameter that is missing or occurs several times. */
+/** Returns the value of a parameter in the URL. Returns nothing if the parameter is missing or occurs several times. */
 export const getQueryText = (entry: unknown) => (typeof entry === 'string' ? entry : undefined)
 
-/** Query after the last change, until the URL has it. */
+/** Query of the URL after the last change, until the router has applied that change. */
 const wanted = shallowRef<LocationQueryRaw>()
 
 /** Returns the query of the URL, with changes that the router has not yet applied. */
@@ -38,7 +38,7 @@ export function followNavigation(router: Router) {
   router.onError(() => void (isLeaving = false))
 }
 
-/** Changes in quick succession are combined, although the router applies them later. */
+/** Changes parameters of the URL. Changes in quick succession are combined, although the router applies them later. */
 export function replaceQuery(router: Router, changes: LocationQueryRaw): LocationQueryRaw {
   const query = { ...getNextQuery(router), ...changes }
   if (isLeaving) return query

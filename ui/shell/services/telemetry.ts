@@ -6,7 +6,7 @@ import { createExceptionDetails, handleException } from '#shared/telemetry/excep
 import { TelemetryClient } from '#shared/telemetry/TelemetryClient'
 import type { SettingsState } from '../models/useSettingsState.ts'
 
-/** The main process forwards the telemetry. */
+/** Sends telemetry to the main process, which forwards it. */
 const telemetryClient = new TelemetryClient({
   connectionString: 'IngestionEndpoint=http://launcher/telemetry',
   fetch: (...request) => fetch(...request),
@@ -15,7 +15,10 @@ const telemetryClient = new TelemetryClient({
 /** Timeout, in ms, for sending the last items before the page closes. */
 const FLUSH_TIMEOUT = 1000
 
-/** @param severityLevel 4 if the page cannot go on */
+/**
+ * Reports an error with the telemetry.
+ * @param severityLevel 4 if the page cannot go on
+ */
 export function recordException(error: unknown, severityLevel = 3) {
   // Errors of the main process arrive as records, not as instances of `Error`.
   const { name, message, stack } = (error ?? {}) as Partial<Error>

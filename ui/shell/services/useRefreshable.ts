@@ -1,7 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import { isCancelled } from '#shared/exceptions/Exception'
 
-/** `refreshing` tells whether the action is running, `error` why the last run failed. Failures are not thrown, as the component shows `error`. */
+/**
+ * Wraps an action for a component that shows its state: `refreshing` tells whether the action is running, and `error` why the last
+ * run failed. So failures are not thrown.
+ */
 export function useRefreshable<Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) {
   const running = ref(0)
   const error = shallowRef<unknown>()

@@ -19,7 +19,7 @@ vi.stubGlobal('window', window)
 vi.stubGlobal('document', new EventTarget())
 
 class JavaLists extends AbstractService {
-  /** Signals, by the name of a list. `watch` returns the list once its signal has been resolved. */
+  /** Signals that delay `watch`, by the name of the list that it returns. */
   readonly gates = new Map<string, PromiseSignal<void>>()
   readonly scan = vi.fn(async () => {})
 

@@ -1,7 +1,7 @@
 import { TaskState } from '#shared/tasks/TaskState'
 import type { TaskRecord } from './createTaskRecords.ts'
 
-/** Up to this number of parts, their order stays unchanged. */
+/** A task with more parts than this lists the running and the failed ones first. */
 const FEW = 6
 
 /** Returns the tasks, each followed by its parts if it is expanded. */
@@ -9,7 +9,7 @@ export function listTasks(tasks: TaskRecord[], isOpen: (task: TaskRecord) => boo
   return tasks.flatMap((task) => (isOpen(task) ? [task, ...listParts(task)] : [task]))
 }
 
-/** If there are many parts, running ones come first, then failed ones. */
+/** Returns the parts of a task. If there are many, running ones come first, then failed ones. */
 function listParts({ childCount, rawChildren }: TaskRecord): TaskRecord[] {
   if (childCount <= FEW) return [...rawChildren]
   const running: TaskRecord[] = []

@@ -6,7 +6,7 @@ import { createTaskRecords, type TaskRecord } from './createTaskRecords.ts'
 type TaskManager = ReturnType<typeof useTaskManager>
 export const kTaskManager: InjectionKey<TaskManager> = Symbol('TASK_MANAGER')
 
-/** Pausing, resuming and cancelling affect a task with all its parts. */
+/** The tasks of the main process. Pausing, resuming and cancelling affect a task with all its parts. */
 export function useTaskManager() {
   const monitor = window.taskMonitor
   const { tasks, throughput, load, apply, clear } = createTaskRecords()

@@ -11,7 +11,7 @@ interface TourStep extends DriveStep {
 type Tutorial = ReturnType<typeof useTutorial>
 export const kTutorial: InjectionKey<Tutorial> = Symbol('tutorial')
 
-/** The current page sets the steps of the tour. */
+/** The tour that explains a page to the user. The current page sets its steps. */
 export function useTutorial() {
   const { t } = useI18n()
   const steps = shallowRef<TourStep[]>([])

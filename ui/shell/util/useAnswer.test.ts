@@ -5,7 +5,7 @@ import { useAnswer } from './useAnswer.ts'
 
 vi.spyOn(console, 'error').mockReturnValue()
 
-/** Creates a `useAnswer` whose answers the test resolves. */
+/** Creates a `useAnswer` whose requests the test answers. */
 function setUp(delay = 0, about?: (question: string) => string) {
   const question = ref('a')
   const runs: { question: string; signal: AbortSignal; answer: ReturnType<typeof createPromiseSignal<string>> }[] = []
@@ -49,7 +49,7 @@ test('asks once the question has settled, and not again what it knows', async ()
   const { runs, turnTo, state, model } = setUp(20)
   const wait = () => new Promise((resolve) => setTimeout(resolve, 60))
   await wait()
-  // The question changes, and changes back before it is asked.
+  // The parameters change, and change back before a request is sent.
   await turnTo('b')
   runs[0]!.answer.resolve('about a')
   await settle()

@@ -2,16 +2,16 @@ import { watchDebounced } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 
 interface Options {
-  /** Delay before a changed question is asked, in ms. A question about another subject is asked at once. */
+  /** Delay, in ms, before a request with new parameters is sent. A request about another subject is sent at once. */
   delay?: number
-  /** Subject of the question, such as an instance. An answer about another subject is not returned. */
+  /** Subject of the request, such as an instance. An answer about another subject is not returned. */
   about?: () => string
 }
 
 /**
- * Asks a question again whenever it changes. Answers to older questions are ignored.
- * @param question everything that the answer depends on, as text: a record that is replaced by an equal one then changes nothing
- * @param ask sends the question. The signal aborts when the question changes
+ * Sends a request again whenever its parameters change. Answers to older requests are ignored.
+ * @param question all parameters of the request, as text: a record that is replaced by an equal one then changes nothing
+ * @param ask sends the request. The signal aborts when the parameters change
  */
 export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSignal) => Promise<Answer>, { delay = 0, about = () => '' }: Options = {}) {
   const current = computed(question)
@@ -47,15 +47,18 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
   }
 
   const isPending = computed(() => isAsking.value || answered.value !== current.value)
-  /** Number of changes. A question that changes and changes back at once has been aborted, too, and must be asked again. */
+  /**
+   * Number of changes of the parameters. If they change and change back at once, the request has been aborted, too, and must be
+   * sent again.
+   */
   const changes = ref(0)
   function drop() {
     stop()
     changes.value++
   }
-  // The watcher is synchronous, so that the old answer cannot be used after the question has changed.
+  // The watcher is synchronous, so that the old answer cannot be used after the parameters have changed.
   watch(current, drop, { flush: 'sync' })
-  // The question may have been asked already, or may be the answered one again.
+  // By now, the request may have been sent by `refresh`, or its parameters may be the answered ones again.
   watchDebounced(changes, () => (isPending.value && !isAsking.value ? refresh() : undefined), {
     debounce: () => (askedAbout === subject.value ? delay : 0),
     immediate: true,
@@ -63,7 +66,7 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
   onScopeDispose(stop)
 
   return {
-    /** The last answer. While `isPending`, it belongs to an older question about the same subject. */
+    /** The last answer. While `isPending`, it belongs to older parameters with the same subject. */
     answer: computed(() => (last.value?.subject === subject.value ? last.value.answer : undefined)),
     error,
     isPending,
