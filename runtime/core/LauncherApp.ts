@@ -97,7 +97,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   readonly protocol = new LauncherProtocolHandler()
   readonly server: Server = createLocalServer(this.protocol)
   readonly build = 0
-  /** Sends all requests to other servers except downloads. */
+  /** Sends the HTTP requests of the main process to other servers, except downloads. */
   fetch: typeof fetch = (address, options) => fetch(address, options)
   /** Whether the main window stays hidden until something asks for focus, as in a direct launch. */
   deferredWindowOpen = false
@@ -150,7 +150,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     this.disposers.push(disposer)
   }
 
-  /** Runs every disposer once; later calls wait for the same run. */
+  /** Runs all tasks from `registryDisposer` once; later calls wait for the same run. */
   async dispose() {
     this.disposal ??= Promise.allSettled(this.disposers.map(async (disposer) => disposer()))
     await this.disposal
@@ -166,7 +166,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
     return (this.quitting ??= this.quitGently())
   }
 
-  /** Closes the windows while the work goes on. If the user opens one meanwhile, the launcher does not end. */
+  /** Closes the windows, and ends the launcher after the running work on the user's files, unless the user has opened a window meanwhile. */
   private async finishWork(leave: () => Promise<void>) {
     this.logger.log('Close the windows, and end once the files of the player are whole')
     await Promise.allSettled(this.host.getWindows().map((window) => window.close()))
@@ -176,7 +176,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
 
   private async quitGently() {
     this.logger.log('Try to gently close the app')
-    // A second start of the launcher could do nothing here any more.
+    // From now on, another start of the launcher must not pass its arguments to this process, which is about to end.
     this.host.refuseOtherStarts()
     const limit = new Promise((resolve) => setTimeout(resolve, QUIT_TIMEOUT))
     // When they close, pages send their last messages, such as a setting that the user has just changed.

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 
 /** The launcher's installation folder. */
 const programFolder = new URL('../..', import.meta.url)
-/** Stack traces contain URLs for some modules and paths for others. */
+/** The installation folder as stack traces contain it: as a URL for some modules, and as a path for others. */
 const folderNames = [programFolder.href, fileURLToPath(programFolder).replaceAll('\\', '/')]
 
 /** Replaces the installation folder in the stack traces of this thread, so that they do not tell where it is. */

@@ -12,7 +12,7 @@ export function pluginUncaughtError(app: LauncherApp) {
   process.on('unhandledRejection', report('Rejection'))
 }
 
-/** Node adds this text to the message of errors in its own code. */
+/** Text by which errors in Node's own code are recognised: Node adds it to their message. */
 const RUNTIME_FAULT = 'a bug in Node.js'
 
 const namesBySystemCall: Record<string, string> = { getaddrinfo: 'DNSLookupError' }
@@ -36,7 +36,7 @@ export function decorateError<Value>(error: Value): Value {
   return error
 }
 
-/** Closing a folder watcher can cause an error, which means nothing. */
+/** Whether to log an uncaught error. The one that closing a folder watcher can cause is harmless. */
 export function shouldLog(error: unknown): error is Error {
   return error instanceof Error && error.name !== 'WatchCanceledError'
 }

@@ -5,7 +5,7 @@ import { rename } from '../../files/rename.js'
 
 export type LogLevel = 'INFO' | 'WARN' | 'ERROR'
 
-/** Created once: `toLocaleString` would create a formatter for each line, and so delay the windows. */
+/** Format of the time in log lines. Created once: `toLocaleString` would create one for each line, and so delay the windows. */
 const timeFormat = new Intl.DateTimeFormat(undefined, {
   year: 'numeric',
   month: 'numeric',
@@ -28,7 +28,7 @@ export class LogSink {
   #flushing?: Promise<void>
   #isDisposed = false
 
-  /** @param maxSize in bytes */
+  /** @param maxSize maximum size of the log file, in bytes */
   constructor(
     readonly name: string,
     private readonly maxSize = MAX_SIZE,
@@ -53,7 +53,7 @@ export class LogSink {
     await rename(path, getOlderPath(path)).catch(() => {})
     this.#file = await open(path, 'w').catch(() => undefined)
     this.#size = 0
-    // Without a file, this sink would collect lines forever.
+    // If there is no new log file, this sink would keep all further lines in memory.
     this.#isDisposed ||= !this.#file
   }
 

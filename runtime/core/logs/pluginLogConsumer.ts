@@ -21,7 +21,7 @@ export function pluginLogConsumer(app: LauncherApp) {
   const folder = makeFolder(root).then(() => root)
   // Other users of the machine must not read the logs: they tell who plays, and where. Some file systems have no permissions.
   void folder.then(() => chmod(root, 0o700)).catch(() => {})
-  // Without a file, the sink would collect lines forever.
+  // If the log file cannot be created, the sink would keep all lines in memory.
   const openSink = (sink: LogSink) => sink.init(folder).catch(() => sink.dispose())
 
   function write(level: LogLevel, destination: string, tag: string, message: string) {
@@ -74,7 +74,7 @@ async function removeOldZips(root: string) {
       const { mtimeMs } = await stat(path)
       if (Date.now() - mtimeMs > MAX_ZIP_AGE) await unlink(path)
     } catch {
-      // The file is already gone, or the next run will delete it.
+      // The old archive is already gone, or the next run will delete it.
     }
   }
 }

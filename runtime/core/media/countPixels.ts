@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises'
 
-/** Limit for the segments of a JPEG before the one with its size. Programs write far fewer. */
+/** Maximum number of JPEG segments to read in search of the one with the image's size. Programs write far fewer before it. */
 const MAX_JPEG_PARTS = 1000
 
 type Read = (position: number, length: number) => Promise<Buffer>

@@ -1,7 +1,7 @@
 import { InternalError } from '#shared/exceptions/AnyError'
 import { createPromiseSignal, type PromiseSignal } from '#shared/util/promiseSignal'
 
-/** Symbol for a value of a known type. */
+/** Key under which a value of this type is registered. */
 export type InjectionKey<Value> = symbol & { readonly __value?: Value }
 
 export type Class<Instance> = new (...args: any[]) => Instance

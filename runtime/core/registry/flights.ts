@@ -1,6 +1,6 @@
 import type { InjectionKey } from './ObjectFactory.ts'
 
-/** Feature switches by name. The record is updated later, so read a switch when it is needed. */
+/** Switches with which the launcher's makers turn features on or off. The record is updated later, so read a switch when it is needed. */
 export interface Flights {
   /** The launcher's client ids at authentication servers, by host. */
   yggdrasilClients?: Record<string, string>

@@ -56,7 +56,7 @@ export class EncryptedSecretStorage implements SecretStorage {
       const key = await this.getKey(() => this.storeWaiting())
       await (this.#storing = this.#storing.then(() => this.#store(key)))
     } catch {
-      // Callers keep their secrets in memory, so nothing is lost while the launcher runs.
+      // Without the keyring's key, the secret is stored later. Callers keep it in memory, so nothing is lost while the launcher runs.
     }
   }
 

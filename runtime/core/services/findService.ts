@@ -4,5 +4,5 @@ import type { InjectionKey } from '../registry/ObjectFactory.ts'
 /** Finds a service, or creates it. */
 export type FindService = <Methods, Events>(key: ServiceKey<Methods, Events>) => Promise<Methods>
 
-/** For code outside the services, such as launch hooks, that rarely needs one. */
+/** Finds services for code that is none itself and rarely needs one, such as launch hooks. */
 export const kFindService: InjectionKey<FindService> = Symbol('findService')

@@ -15,7 +15,7 @@ export type StateFactory<State> = (
 
 const containers = new WeakMap<object, ServiceStateContainer>()
 
-/** A shared state. Reports its mutations to listeners and to the windows that have a copy. */
+/** Holds one shared state, which is data of a service for pages. Reports its mutations to listeners and to the windows that have a copy. */
 export class ServiceStateContainer<State extends object = any> {
   /** Number of running operations. Windows show the state as busy while there are any. */
   semaphore = 0
@@ -114,7 +114,7 @@ export class ServiceStateContainer<State extends object = any> {
 
   track(window: WindowConnection) {
     this.windows.set(window, (this.windows.get(window) ?? 0) + 1)
-    // Sent after the answer that contains the state.
+    // A window can only show the state as busy once it has got the state, in the answer that is sent first.
     if (this.semaphore) setTimeout(() => this.pushSemaphore())
   }
 

@@ -11,7 +11,7 @@ export function isStateObject(value: unknown): value is SharedState<object> {
 /** All shared states by id, and the requests of windows about them. */
 export class ServiceStateManager {
   private readonly containers = new Map<string, ServiceStateContainer>()
-  /** Number of pages that each window has loaded since its first request. */
+  /** Number of pages that each window has loaded since its first request. A changed number tells that the window shows another page. */
   private readonly pages = new WeakMap<WindowConnection, number>()
   private readonly logger
 
@@ -27,7 +27,7 @@ export class ServiceStateManager {
       const container = this.containers.get(id)
       if (!container) return 'NOT_STATE_SERVICE'
       container.untrack(sender)
-      // Sent as a push, so that the window knows which mutations came before it.
+      // Confirms that the window gets no more mutations. Sent as a push, so that it arrives after all earlier mutations.
       if (!container.isTracked(sender)) sender.send('unref', id)
     })
     controller.handle('revalidate', (_message, id: string) => this.revalidate(id))

@@ -36,13 +36,13 @@ function createFork(): () => number {
 export abstract class BaseTask<Result = unknown> {
   state = TaskState.Idle
   progress = 0
-  /** In the unit of `progress`; -1 while it is unknown. */
+  /** Size of the whole work, in the unit of `progress`; -1 while it is unknown. */
   total = -1
   id = 0
   /** Names of all tasks from the root to this one, joined by dots. Also the key of the text that is shown for the task. */
   path = ''
   name = ''
-  /** Arguments for the text, by name. */
+  /** Values for the placeholders in the text that is shown for the task, by name. */
   param: Record<string, any> = {}
   from?: string
   to?: string

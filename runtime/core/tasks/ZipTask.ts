@@ -80,7 +80,7 @@ export class ZipTask extends StreamTask {
       await replaceBy(this.destination, (beside) => pipeline(output.pipe(this.createMeter()), createWriteStream(beside), { signal }))
     } catch (error) {
       this.writer.emit('error', error)
-      // The writer closes its current input only at the end, so the rest has to be read.
+      // The zip library closes the file that it is packing only at that file's end, so it has to read the rest.
       output.unpipe()
       output.resume()
       throw signal.reason

@@ -3,7 +3,7 @@ import type { TaskAddedPayload, TaskBatch, TaskChangedPayload } from '#shared/ta
 import type { BaseTask } from './BaseTask.ts'
 import type { TaskEvents } from './keys.ts'
 
-/** Time between two batches, in ms, and the number of changes for which one is sent earlier. Downloads report every chunk. */
+/** Time between two messages to a window about running tasks, in ms, and the number of changes for which one is sent earlier. */
 const INTERVAL = 500
 const THRESHOLD = 30
 

@@ -14,7 +14,7 @@ export function pluginTasks(app: LauncherApp) {
   app.registry.register(kTasks, manager)
   app.registry.register(kTaskExecutor, manager.submit)
 
-  /** Functions that end the updates of each window. */
+  /** For each window, the function that stops sending it the progress of tasks. */
   const pushers = new Map<DesktopWindow, () => void>()
 
   function unsubscribe(window: DesktopWindow) {

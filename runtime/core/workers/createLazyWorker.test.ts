@@ -12,7 +12,7 @@ afterEach(() => {
   logger.log.mockClear()
 })
 
-/** A worker whose handlers run in this thread. All messages are copied, as between threads. */
+/** Stand-in for a worker thread: its handlers run in the test's thread. All messages are copied, as between threads. */
 function serve<Methods extends object>(handlers: WorkerHandlers, asyncGenerators: (keyof Methods & string)[] = []) {
   const start = vi.fn(() => {
     const { port1, port2 } = new MessageChannel()

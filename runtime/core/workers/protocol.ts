@@ -1,4 +1,4 @@
-/** A call of a method, or a request for the next value of a generator. */
+/** Message to a worker thread: a call of a method, or a request for the next value of a generator. */
 export interface WorkerRequest {
   type: string
   id: number
@@ -7,5 +7,5 @@ export interface WorkerRequest {
   close?: boolean
 }
 
-/** Errors are sent as plain records. "idle" means that no call is open. */
+/** Message from a worker thread. Errors are sent as plain records. "idle" means that no call is open. */
 export type WorkerReply = { id: number; result: unknown } | { id: number; error: unknown } | 'idle'
