@@ -61,7 +61,7 @@ async function join(asked: Promise<ProtocolAnswer>[]): Promise<ProtocolAnswer> {
     const lists = await Promise.all(answers.map(({ body }) => readList(body)))
     return { status: 200, headers: { 'content-type': 'application/json' }, body: JSON.stringify(lists.flat()) }
   } finally {
-    // If one part fails, the others are not read, and their connections have to be closed.
+    // If the request for one part of the ids fails, the other answers are not read, and their connections have to be closed.
     for (const part of asked)
       part.then(
         (answer) => answer === failure || dropAnswer(answer),

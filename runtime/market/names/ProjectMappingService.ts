@@ -16,12 +16,12 @@ import { updateNameDatabase } from './updateNameDatabase.ts'
 
 type NameDatabase = Kysely<{ project: ProjectMapping }>
 
-/** Delay after a failed update before the next attempt, in ms. */
+/** Delay after a failed update of the database with translated project names before the next attempt, in ms. */
 const RETRY_DELAY = 5 * 60_000
 
 @ExposeServiceKey(ProjectMappingServiceKey)
 export class ProjectMappingService extends AbstractService implements ProjectMappingServiceMethods {
-  /** Database of the latest requested language. Databases of other languages stay open, as they may still be in use. */
+  /** Database with project names in the latest requested language. Those of other languages stay open, as they may still be in use. */
   #current?: { locale: string; database: NameDatabase; inode: number; checkAgainAt: number }
 
   constructor(
@@ -52,7 +52,7 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
     return this.#find((query) => query.where(({ or }) => or([isIn('modrinthId', modrinthIds), isIn('curseforgeId', curseforgeIds)])))
   }
 
-  /** Undefined if there is no database for the user's language. */
+  /** Opens the database with project names in the user's language; undefined if there is none. */
   async ensureDatabase(): Promise<NameDatabase | undefined> {
     const locale = this.settings.locale.toLowerCase() || 'en'
     return this.mutex.of('project-mapping').runExclusive(async () => {
@@ -78,7 +78,7 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
     })
   }
 
-  /** Updates the database. If that fails, or this build has no update server, the local file is used. */
+  /** Updates the database with project names. If that fails, or this build has no update server, the local file is used. */
   async #update(locale: string): Promise<{ served: string; isChecked: boolean }> {
     const local = (await exists(this.#getPath(locale))) ? locale : 'en'
     if (!FILE_STORAGE) return { served: local, isChecked: true }

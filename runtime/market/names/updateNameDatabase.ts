@@ -8,7 +8,7 @@ import { FILE_STORAGE, FILE_STORAGE_MIRRORS } from '../../network/services.ts'
 const unpack = promisify(gunzip)
 
 /**
- * Downloads the latest database of a language, or the English one if the language has none.
+ * Downloads the latest database with project names in a language, or the English one if the language has none.
  * @param getPath returns the path for the database of a language
  * @returns language of the database to use
  */
@@ -38,7 +38,10 @@ export async function updateNameDatabase(send: typeof fetch, locale: string, isI
 
 const getAddress = (locale: string) => `${FILE_STORAGE}/project-mapping/${locale}.sqlite`
 
-/** Undefined if the language has no database. The server may then answer with a web page, and any status. */
+/**
+ * Digest of a language's database on the update server; undefined if there is no such database. The server may then answer with a
+ * web page, and any status.
+ */
 async function fetchDigest(send: typeof fetch, locale: string): Promise<string | undefined> {
   const response = await send(`${getAddress(locale)}.sha256`)
   const text = response.ok ? (await response.text()).trim() : ''
