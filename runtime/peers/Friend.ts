@@ -23,7 +23,7 @@ import { Throttle } from './Throttle.ts'
 /** Minimum time between two reads of a friend's manifest, in ms. */
 const SHARE_INTERVAL = 5000
 
-/** This launcher's side, which all connections have in common. */
+/** What this launcher shares with friends, and what it does for each connection. The same for all connections. */
 export interface OwnSide {
   commit: CommitPeerState
   log(message: string): void
@@ -31,21 +31,21 @@ export interface OwnSide {
   greet(): PeerMessage
   exposedPorts: ExposedPort[]
   sharedGame?: SharedGame
-  /** Paths and ports that were ever shared. A request for one that is no longer shared is no misuse: the friend may not know yet. */
+  /** Files and ports that were ever shared. A request for one that no longer is counts as no misuse: the friend may not know yet. */
   given: Set<string | number>
   readGame: ReadFriendGame
-  /** Whether friends may connect to this port. */
+  /** Whether friends may connect to this port of the user's machine. */
   isOpenPort(port: number): boolean
   /** Announces a friend's world to the games on this machine. */
   announceGame(port: number, text: string): void
   announcePort(port: PeerPort): void
   /** Called when the friend's launcher has told its id. */
   meet(friend: Friend): void
-  /** Called when the connection has ended. */
+  /** Called when the connection to a friend has ended. */
   part(friend: Friend): void
-  /** Called when this launcher ends the connection, so that the group does not restore it. */
+  /** Called when this launcher ends the connection, so that the user's group of players does not restore it. */
   avoid(friend: Friend): void
-  /** Sends the friend a token with this launcher's new addresses. */
+  /** Sends the friend a token with this machine's new network addresses. */
   tellOfMove(friend: Friend, token: string): void
 }
 
@@ -53,7 +53,7 @@ export interface OwnSide {
 export class Friend {
   /** Id of the friend's launcher, known after its first message. */
   remoteId?: string
-  /** Whether the other player's answer has been entered, on the side that made the offer. */
+  /** Whether this launcher has got the other player's answer to its offer. */
   private isAnswered = false
   private isOver = false
   private readonly ownToken = createPromiseSignal<string>()
@@ -62,7 +62,7 @@ export class Friend {
   game?: FriendGame
   /** Settled once the manifest of the instance that the friend shares now has been read. */
   private reading?: Promise<void>
-  /** Cancels the reading of the previous manifest. */
+  /** Cancels the reading of the manifest when the friend shares something else. */
   private sharing = new AbortController()
   private nextReading = 0
   private readonly giving = pLimit(MAX_REQUESTS)
@@ -130,7 +130,7 @@ export class Friend {
     })
   }
 
-  /** Starts to connect. Throws if the other player's token cannot be answered. */
+  /** Starts to connect to the friend. Throws if the other player's token cannot be answered. */
   start() {
     this.link.start()
   }
@@ -151,17 +151,17 @@ export class Friend {
     return this.link.certificate
   }
 
-  /** Whether an answer can be entered. Until the players are connected, a second answer can replace an outdated one. */
+  /** Whether the other player's answer can be entered. Until the players are connected, a second one can replace an outdated one. */
   get takesAnswer() {
     return this.link.initiator && !this.isConnected && !this.remoteId && !this.isOver
   }
 
-  /** Whether this side has made an offer that is not answered yet. */
+  /** Whether this launcher has made an offer that the other player has not answered yet. */
   get waitsForAnswer() {
     return this.link.initiator && !this.isAnswered && !this.isOver
   }
 
-  /** The token for the other player. Settled once all addresses of this machine are known. */
+  /** The text that the other player needs to connect. Settled once all network addresses of this machine are known. */
   get token(): Promise<string> {
     return this.ownToken.promise
   }
@@ -200,7 +200,7 @@ export class Friend {
     return size === undefined ? undefined : { size, read: (first, last) => this.peer.openStream({ type: 'file', path, first, last }) }
   }
 
-  /** Closes the connection, but keeps it in the list so that the user sees its end. */
+  /** Closes the connection, but keeps it in the user's list of connections, which shows that it has ended. */
   end() {
     this.own.commit('connectionStateChange', { id: this.id, connectionState: 'closed' })
     this.own.avoid(this)
@@ -212,7 +212,7 @@ export class Friend {
     this.own.commit('connectionDrop', this.id)
   }
 
-  /** Closes the connection and the friend's ports, and removes the shared instance. */
+  /** Closes the connection and the local ports that lead to the friend, and removes the instance that the friend shares. */
   private leave() {
     if (this.isOver) return
     this.isOver = true
@@ -283,7 +283,7 @@ export class Friend {
       return
     }
     const game = own.sharedGame
-    // A launcher never has more requests open at a time. Other programs could make this one open any number of files.
+    // A launcher never has more requests open at a time. Other programs could make this launcher open any number of files.
     if (this.giving.pendingCount > MAX_REQUESTS) return this.peer.refuse(stream)
     const open = request.type === 'manifest' ? game?.readManifest : game?.findFile(request.path, request.first, request.last)
     if (open) this.giving(() => give(open, stream)).catch(() => {})

@@ -6,7 +6,7 @@ import { LastingLink } from './links/LastingLink.ts'
 import { LANES, type PeerChannel, type PeerLink } from './links/PeerLink.ts'
 import { Peer } from './Peer.ts'
 
-/** A channel that the other side opens to ask for a file. */
+/** Stand-in for a channel on which a friend asks for a file. */
 function createChannel() {
   const events = new EventEmitter()
   const channel = {
@@ -49,7 +49,7 @@ test('whoever fetches thousands of small files stays, and whoever only asks for 
   peer.close()
 })
 
-/** Two connected launchers. Other messages overtake files, as in a browser's connection. */
+/** Creates two connected launchers. Other messages overtake files, as in a browser's connection. */
 function connectPeers() {
   const carriers = [true, false].map((initiator) => Object.assign(new EventEmitter(), { initiator, close() {} }) as unknown as PeerLink)
   const peers = carriers.map((carrier) => new Peer(new LastingLink(carrier)))

@@ -6,14 +6,14 @@ import { CONTROL_CHANNEL, trySend, type PeerChannel, type PeerLink } from './lin
 import { readPeerMessage, readStreamRequest, type PeerMessage, type StreamRequest } from './messages.ts'
 
 interface PeerEvents {
-  /** The control channel is open, so messages can be sent. */
+  /** The channel for messages between the two launchers is open. */
   open: []
   message: [message: PeerMessage]
-  /** The other side asks for a file, a manifest or a port. The stream is for the answer. */
+  /** The friend's launcher asks for a file, a manifest or a port. The stream is for the answer. */
   request: [request: StreamRequest, stream: ChannelStream]
-  /** Round-trip time, in ms. */
+  /** Round-trip time to the friend's launcher, in ms. */
   ping: [time: number]
-  /** The connection has to be closed: the other side violates the protocol, or this launcher has made an error. */
+  /** The connection has to be closed: the friend's launcher violates the protocol, or this one has made an error. */
   useless: [reason: string]
 }
 
@@ -21,33 +21,33 @@ const PING_INTERVAL = 3000
 const MAX_SILENCE = 8000
 /** Timeout for the answer to a ping, in ms, when the connection may be broken. */
 const ANSWER_TIME = 2500
-/** Messages that the other side may send between two pings. Launchers stay far below. */
+/** Maximum number of messages from a friend's launcher between two pings, against floods. Launchers stay far below. */
 const MAX_MESSAGES = 500
 /** How much a ping counts towards `MAX_MESSAGES`. Older launchers send hundreds of pings a second while they send files. */
 const PING_COST = 0.1
-/** Streams that the other side may have open at a time. */
+/** Maximum number of streams that a friend's launcher may have open at a time. */
 const MAX_STREAMS = 256
 /**
- * Streams that programs on this machine may have open. The others are for files, and for closed streams that the other side still
- * counts.
+ * Maximum number of open streams to a friend for programs on this machine. The friend's launcher accepts `MAX_STREAMS`: the others
+ * are for files, and for closed streams that it still counts.
  */
 const MAX_OWN_STREAMS = MAX_STREAMS / 2
-/** Requests that may be refused between two pings. Some are normal: a friend can ask for a manifest just when sharing ends. */
+/** Maximum number of refused requests of a friend between two pings. Some are normal, such as one just when sharing ends. */
 const MAX_REFUSALS = 100
-/** Streams that the other side may open and close between two pings without getting any data. A cancelled download closes some dozens. */
+/** Maximum number of streams that a friend closes without getting data between two pings. A cancelled download closes dozens. */
 const MAX_LEFT = 1000
 
 /** The launcher at the other end of a connection. */
 export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
   private control?: PeerChannel
   private hadControl = false
-  /** Open streams. The reference keeps them from being garbage-collected. */
+  /** Open streams to the friend. The reference keeps them from being garbage-collected. */
   private readonly streams = new Set<ChannelStream>()
   private acceptedCount = 0
   private readonly fileFlow = new FileFlow()
   private timer?: NodeJS.Timeout
   private lastMessage = 0
-  /** Whether the connection is broken, and the two sides try to restore it. */
+  /** Whether the connection is broken, and the two launchers try to restore it. */
   private isAway = false
   private messageCount = 0
   private refusalCount = 0
@@ -72,7 +72,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return !!this.control?.isOpen()
   }
 
-  /** Whether messages arrive. They do not while a broken connection is being restored. */
+  /** Whether messages reach the friend. They do not while a broken connection is being restored. */
   get isReachable() {
     return this.isOpen && !this.isAway
   }
@@ -87,7 +87,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return size
   }
 
-  /** Whether a program on this machine may open one more stream. */
+  /** Whether a program on this machine may open one more stream to the friend. */
   get hasRoom() {
     return this.isOpen && this.streams.size - this.acceptedCount < MAX_OWN_STREAMS
   }
@@ -96,7 +96,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     this.lastMessage = performance.now()
   }
 
-  /** Sends a ping, and tells whether the other side has answered in time. */
+  /** Sends a ping, and returns whether the friend's launcher has answered in time. */
   async answers(): Promise<boolean> {
     if (!this.isReachable) return false
     const askedAt = performance.now()
@@ -115,7 +115,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request), request.type !== 'port'), this))
   }
 
-  /** Closes a stream for something that was never shared. Too many of them end the connection. */
+  /** Closes the stream of a friend who asks for something that was never shared. Too many such requests end the connection. */
   refuse(stream: ChannelStream) {
     stream.destroy()
     if (++this.refusalCount > MAX_REFUSALS) this.emit('useless', 'it asks for what is not shared')

@@ -19,7 +19,7 @@ import { Peer } from './Peer.ts'
 
 afterEach(endPeerSides)
 
-/** An ICE candidate that the library refuses. */
+/** An ICE candidate that the WebRTC library refuses. */
 const IMPOSSIBLE = 'a=candidate:1 1 UDP 99999999999999999999 127.0.0.1 9 typ host\r\n'
 
 type Side = Awaited<ReturnType<typeof createPeerSide>>
@@ -31,7 +31,10 @@ const getToken = ({ state }: Side, id: string) =>
     return connection!.localDescriptionSDP
   })
 
-/** @param lead changes each token on its way to the other player */
+/**
+ * Connects two launchers.
+ * @param lead changes each token on its way to the other player
+ */
 async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   const [alice, bob] = await Promise.all([createPeerSide('Alice'), createPeerSide('Bob')])
   const id = await alice.hub.initiate()
@@ -51,7 +54,7 @@ async function createFriends(lead = (token: string, _player: 0 | 1) => token) {
   return { alice, bob, id }
 }
 
-/** Starts a server that sends one word to each client, and returns its port. */
+/** Starts a stand-in for a program whose port is shared. It sends one word to each client. Returns its port. */
 async function startProgram(word: string) {
   // On a busy machine, the client may time out and close the connection.
   const server = createServer((socket) => socket.on('error', () => {}).end(word))
@@ -142,7 +145,7 @@ test('a world that one opens to the local network, and a port that one forwards,
     return text(socket).catch(() => 'refused')
   }
   const answers = async () => Promise.all([...bob.openPorts].map(ask))
-  // The answers may include worlds of real games on this machine.
+  // Worlds of real games on this machine may be among the answers, too.
   await vi.waitFor(async () => expect(await answers()).toEqual(expect.arrayContaining(['forwarded', 'world'])))
   await vi.waitFor(async () => {
     const announced = heard.filter((message) => !message.endsWith('[/AD]')).map((message) => Number(/\[AD\](\d+)/.exec(message)![1]))
@@ -257,7 +260,7 @@ test.runIf(hasFastSockets)('a game goes on while files flow over a slow way', as
     (await fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))).arrayBuffer(),
   )
   const sizes = (await Promise.all(downloads)).map(({ byteLength }) => byteLength)
-  // The files take about four seconds.
+  // Sending the files takes about four seconds.
   expect(answers).toBeGreaterThan(8)
   expect(new Set(sizes)).toEqual(new Set([400_000]))
   game.destroy()
@@ -295,7 +298,7 @@ test('whoever downloads a game stays a friend when another is shared, and gets w
     fetch(getPeerDownloadUrl(downloads![0]!, bob.filePort))
       .then((answer) => answer.text())
       .catch(() => 'broken')
-  // A launcher never has more requests open at a time.
+  // A launcher never has more than 64 requests open at a time.
   const underWay = Promise.all(files.slice(0, 64).map(get))
   await share('other', names.slice(-1))
   await underWay

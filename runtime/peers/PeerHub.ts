@@ -22,28 +22,28 @@ import { toPeerUserInfo } from './players.ts'
 import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processContract.ts'
 import type { ProcessLine } from './ProcessLine.ts'
 
-/** Delay before the process exits, in ms, so that the last messages are still sent. */
+/** Delay before the process with the connections exits, in ms, so that friends still get the last messages. */
 const FAREWELL_TIME = 200
 
-/** Pause between two steps of setting up connections, in ms. Each step blocks this process, and so the games of friends. */
+/** Pause between two steps of setting up connections, in ms. Each step blocks this process, which also carries running games. */
 const PAUSE_BETWEEN_STEPS = 20
 
-/** With this many friends connected, players from a group are no longer connected automatically. */
+/** Maximum number of connected friends up to which players from a group are connected automatically. */
 const MAX_FRIENDS = 64
 
 /** All connections to friends, and what this launcher shares with them. */
 export class PeerHub implements PeerProcessCalls, MeetingPlace {
   private readonly friends = new Map<string, Friend>()
-  /** Connections that are still being set up, by id. They count towards the limit. */
+  /** Connections that are still being set up, by id. They count towards `MAX_FRIENDS`. */
   private readonly coming = new Map<string, Promise<void>>()
   private readonly games = new LanGames()
   private readonly own: OwnSide
   private readonly kernels: Kernels
   private readonly group: PeerGroup
-  /** UDP ports by the id of their connection. */
+  /** UDP ports that the router may have opened, by the id of their connection. */
   private readonly udpPorts = new Map<string, number>()
   private readonly turns = pLimit(1)
-  /** Runs one change of the shared instance at a time, so that the last one wins. */
+  /** Runs one change of the instance that the user shares at a time, so that the last one wins. */
   private readonly shareInTurn = pLimit(1)
   /** The id by which friends know this launcher. */
   private readonly remoteId: string
@@ -99,7 +99,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     void this.shareInTurn(() => removeFolder(this.sharedFolder).catch(() => {}))
     const port = await startFileServer((remoteId, path) => {
       const friends = [...this.friends.values()].filter((friend) => friend.remoteId === remoteId)
-      // Any launcher can claim this id, and then never answer. So the first connection that has the file is used.
+      // Any launcher can claim the id of another, and then never answer. So the first connection that has the file is used.
       return Promise.any(friends.map(async (friend) => (await friend.findFile(path)) ?? Promise.reject())).catch(() => undefined)
     })
     await this.host.call('multiplayer-port', port)
@@ -220,7 +220,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     return findChangedFiles(known, await Promise.all(friends.map(({ game }) => (game ? unpackFiles(game) : []))))
   }
 
-  /** Sets up a connection. If the same token is entered twice at once, both calls get the same connection. */
+  /** Sets up a connection to a friend. If the same token is entered twice at once, both calls get the same connection. */
   private connect(id: string, offer?: string): Promise<void> {
     const coming = this.coming.get(id) ?? this.begin(id, offer).finally(() => this.coming.delete(id))
     this.coming.set(id, coming)
@@ -273,7 +273,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     if (await first?.seek()) this.forget(id)
   }
 
-  /** Removes a launcher's broken connections from the list once there is a working one. */
+  /** Removes broken connections to a friend's launcher from the list once there is a working one. */
   private forgetEnded(remoteId?: string) {
     const friends = [...this.friends.values()].filter((friend) => remoteId && friend.remoteId === remoteId)
     if (!friends.some(({ isReachable }) => isReachable)) return
@@ -285,7 +285,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
     this.friends.delete(id)
   }
 
-  /** Finds worlds in the local network, but only while a friend is connected. */
+  /** Finds worlds that are open to the local network, to announce them to friends. Only while a friend is connected. */
   private listenForGames() {
     if ([...this.friends.values()].some((friend) => friend.isConnected)) this.games.listen()
     else this.games.close()

@@ -25,7 +25,7 @@ import type { PeerHostCalls, PeerProcessCalls, SharedInstance } from './processC
 import { ProcessLine } from './ProcessLine.ts'
 
 const DEFAULT_FILE_PORT = 25566
-/** Time that the process gets to say goodbye to friends and close ports of the router, in ms. Then it is killed. */
+/** Timeout in which the process says goodbye to friends and closes ports of the router, in ms. Then it is killed. */
 const END_TIMEOUT = 3000
 
 /** Runs the process that has the connections to other players. */
@@ -35,7 +35,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   private filePort = DEFAULT_FILE_PORT
   private process?: ChildProcess
   private line?: ProcessLine<PeerProcessCalls>
-  // These are sent again when a new process replaces one that has crashed.
+  // These settings are sent again when a new process replaces one that has crashed.
   private player?: PeerUserInfo
   private preferences?: PeerPreferences
   private share?: SharedInstance
@@ -54,7 +54,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
       getHttpDownloadUrl: (url) => getPeerDownloadUrl(url, this.filePort),
       getSharedNow: (files) => getSharedNow(files, async (known) => this.line?.call('findChangedFiles', known)),
     })
-    // Friends would otherwise still get the files of a deleted instance: the process has copies of them.
+    // Friends would otherwise still get the files of a deleted instance: the process with the connections has copies of them.
     instances.state.subscribe('instanceRemove', (instancePath) => {
       if (this.share?.manifest && this.share.instancePath === instancePath) this.shareInstance({ instancePath }).catch(this.error)
     })

@@ -40,7 +40,7 @@ export class ProcessLine<Remote extends object> {
     return signal.promise
   }
 
-  /** Rejects all pending calls, because the other process has ended. */
+  /** Rejects all pending calls to the other process, because it has ended. */
   close(reason: string) {
     for (const signal of this.pending.values()) signal.reject(new InternalError('ProcessEndedError', reason))
     this.pending.clear()

@@ -21,7 +21,7 @@ const kernels = new Kernels(
   () => {},
 )
 const links: PeerLink[] = []
-/** The library closes channels to which there is no reference. */
+/** Keeps references to channels: the WebRTC library closes those that have none. */
 const held: PeerChannel[] = []
 afterEach(async () => {
   for (const link of links.splice(0)) link.close()
@@ -89,7 +89,7 @@ test.runIf(hasFastSockets)('whoever says too much, or opens thousands of channel
   try {
     for (let count = 0; count < 10_000; count++) channels.push(opener.link.openChannel('{"type":"manifest"}'))
   } catch {
-    // The number of channels may be limited.
+    // The launcher may refuse to open more channels.
   }
   await Promise.all([expectEnd(talker.victim), expectEnd(opener.victim)])
 })
@@ -180,7 +180,7 @@ test.for([
     const channel = link.openChannel(JSON.stringify(createRequest(port)))
     held.push(channel)
     channel.onOpen(() => {
-      // Less than the limit for a single stream.
+      // Fewer bytes than the launcher accepts in a single stream.
       for (let size = 0; size < 7_000_000; size += 60_000) channel.sendMessageBinary(Buffer.alloc(60_000))
     })
   }

@@ -3,28 +3,28 @@ import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
 
 /** Messages between two launchers on the control channel. */
 export type PeerMessage =
-  /** The first message. Sent again when the player has changed. */
+  /** The first message, which introduces the sender. Sent again when the player's name or skin has changed. */
   | { type: 'hello'; remoteId: string; player: PeerUserInfo }
   | { type: 'ping' | 'pong'; time: number }
   /** A world on the sender's machine is open to the local network. */
   | { type: 'game'; port: number; text: string }
-  /** All ports that the sender forwards. */
+  /** All ports that the sender forwards to the friend. */
   | { type: 'ports'; ports: ExposedPort[] }
   /** The sender shares another instance, or none any more. */
   | { type: 'sharing'; isSharing: boolean }
 
-/** What a channel is opened for. Sent as JSON in the channel's label. */
+/** What a launcher asks a friend's for when it opens a channel. Sent as JSON in the channel's label. */
 export type StreamRequest =
   /** A TCP connection to a program on the other machine. */
   | { type: 'port'; port: number }
-  /** The manifest of the instance that the other side shares, as JSON. */
+  /** The manifest of the instance that the friend shares, as JSON. */
   | { type: 'manifest' }
-  /** The bytes `first` to `last` of a file of that instance, both included. */
+  /** The bytes `first` to `last` of a file in the instance that the friend shares, both included. */
   | { type: 'file'; path: string; first: number; last: number }
 
-/** Maximum number of a friend's worlds, and also of forwarded ports. */
+/** Maximum number of worlds that a friend may have open, and also of ports that a friend may forward. */
 export const MAX_PORTS = 32
-/** Maximum length of a message, in characters. */
+/** Maximum length of a message between launchers, in characters. */
 const MAX_MESSAGE_LENGTH = 64 * 1024
 
 const port = { type: 'integer', minimum: 1, maximum: 65535 }
@@ -68,7 +68,10 @@ const requests = compile<StreamRequest>({
 export const readPeerMessage = (text: string) => read(text, messages)
 export const readStreamRequest = (label: string) => read(label, requests)
 
-/** @param kinds JSON schemas of the properties, by message type */
+/**
+ * Creates a validator for messages of other launchers.
+ * @param kinds JSON schemas of the properties, by message type
+ */
 function compile<Message extends { type: string }>(kinds: Record<Message['type'], Record<string, object>>) {
   const ajv = new Ajv({ strictTuples: false })
   const validators = Object.entries<Record<string, object>>(kinds).map(

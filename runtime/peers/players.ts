@@ -16,7 +16,7 @@ for (const [network, prefix] of [
   localNetworks.addSubnet(network, prefix)
 }
 
-/** Whether a URL leads to the internet. Any other would make the friend's launcher send requests into its own network. */
+/** Whether a picture's URL leads to the internet. Any other would make a friend's launcher send requests into its own network. */
 function isOfInternet(address: string): boolean {
   const url = tryParseUrl(address)
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) return false
@@ -26,7 +26,7 @@ function isOfInternet(address: string): boolean {
   return host.includes('.') && !/\.(local|internal|lan|home\.arpa|localhost)\.?$/.test(host)
 }
 
-/** Removes everything that the game does not show of a player. */
+/** Copies only what the game shows of a player. */
 export function toPeerUserInfo({ id, name, avatar, textures }: PeerUserInfo): PeerUserInfo {
   return { id, name, avatar: isOfInternet(avatar) ? avatar : '', textures: cleanTextures(textures) }
 }

@@ -11,9 +11,9 @@ export interface PeerProcessCalls extends PeerConnector {
   setExposedPorts(ports: ExposedPort[]): void
   /** Shares an instance with friends. Without a manifest, it ends the sharing. */
   shareInstance(share: SharedInstance): Promise<void>
-  /** The manifest that the friend of this connection shares, as gzipped JSON; undefined if there is none. */
+  /** Returns the manifest that a friend shares on this connection, as gzipped JSON; undefined if there is none. */
   getSharedManifest(id: string): Promise<Uint8Array<ArrayBuffer> | undefined>
-  /** The files that a friend has changed; undefined if one is no longer shared, or has changed although it must not. */
+  /** Returns the files that a friend has changed; undefined if one is no longer shared, or has changed although it must not. */
   findChangedFiles(known: KnownFiles): Promise<InstanceFile[] | undefined>
 }
 
@@ -22,7 +22,7 @@ export interface SharedInstance {
   manifest?: InstanceManifest
 }
 
-/** What the process has to know when it starts. */
+/** What the process with the connections has to know when it starts. */
 interface MultiplayerStart {
   appDataPath: string
   /** The game data folder. */
@@ -40,7 +40,7 @@ export interface PeerHostCalls {
   'multiplayer-init'(): Promise<MultiplayerStart>
   /** Port of the local server from which downloads get friends' files. */
   'multiplayer-port'(port: number): void
-  /** Asks the browser of the multiplayer window to connect to this WebSocket address, to carry connections. */
+  /** Asks the browser of the multiplayer window to connect to this WebSocket address, to carry connections to friends. */
   'multiplayer-browser'(address: string): void
   commit: CommitPeerState
   /** The current proxy settings. */

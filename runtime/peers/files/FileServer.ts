@@ -8,14 +8,14 @@ import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 export interface FriendFile {
   size: number
-  /** Reads the bytes `first` to `last`, both included. */
+  /** Reads the bytes `first` to `last` of a friend's file, both included. */
   read(first: number, last: number): Readable
 }
 
 /** @returns undefined if no connected launcher with this id shares the file */
 type FindFriendFile = (remoteId: string, path: string) => Promise<FriendFile | undefined>
 
-/** Number of files that are requested from friends at a time. A friend's launcher sends no more at once. */
+/** Maximum number of files that are requested from friends at a time. A friend's launcher sends no more at once. */
 export const MAX_REQUESTS = 64
 
 /**
@@ -53,15 +53,15 @@ async function answer(findFile: FindFriendFile, request: IncomingMessage, respon
   const partHeaders = range && { 'content-range': `bytes ${first}-${last}/${size}` }
   response.writeHead(range ? 206 : 200, { ...headers, ...partHeaders })
   if (request.method === 'HEAD' || size === 0) return response.end()
-  // Reading for a cancelled download would take one of the places until the friend answers.
+  // Reading for a cancelled download would take one of the `MAX_REQUESTS` until the friend answers.
   if (request.socket.destroyed) return
   const source = file.read(first, last)
   response.on('close', () => source.destroy())
-  // The download notices itself that the file is incomplete.
+  // If the friend's file ends too early, the download notices it.
   await pipeline(source, (bytes: AsyncIterable<Buffer>) => takeOnly(bytes, last - first + 1), response).catch(() => response.destroy())
 }
 
-/** Ends after `length` bytes, even if the friend sends more. */
+/** Returns the first `length` bytes of a friend's file, even if the friend sends more. */
 async function* takeOnly(source: AsyncIterable<Buffer>, length: number) {
   for await (const bytes of source) {
     yield bytes.subarray(0, length)

@@ -6,12 +6,12 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import type { InstanceManifest } from '#shared/instances/InstanceManifest'
 import { readManifest } from './readManifest.ts'
 
-/** Size of the parts in which the manifest is written, in characters. */
+/** Size of the parts in which a friend's manifest is written as JSON, in characters. */
 const PIECE_LENGTH = 64 * 1024
 
 /** The instance that a friend shares. Its list of files can be long, but is rarely needed, and so is kept compressed. */
 export interface FriendGame {
-  /** The part of the manifest that all windows get. */
+  /** The manifest without its list of files. All windows get this part. */
   info: Omit<InstanceManifest, 'files'>
   /** Size of each shared file, in bytes, by path. */
   sizes: Map<string, number>
@@ -19,7 +19,10 @@ export interface FriendGame {
   packedManifest: Uint8Array<ArrayBuffer>
 }
 
-/** @param bytes the manifest. The caller cannot use them afterwards, as they may move to another thread */
+/**
+ * Reads a friend's manifest.
+ * @param bytes the manifest. The caller cannot use them afterwards, as they may move to another thread
+ */
 export type ReadFriendGame = (bytes: Uint8Array<ArrayBuffer>, remoteId: string) => Promise<FriendGame>
 
 export const readFriendGame: ReadFriendGame = async (bytes, remoteId) => {
@@ -36,7 +39,7 @@ export async function unpackFiles({ packedManifest }: FriendGame): Promise<Insta
   return manifest.files
 }
 
-/** Writes the manifest in parts. A single text would need more memory than everything else. */
+/** Writes a friend's manifest as JSON, in parts. A single text would need more memory than everything else. */
 function* writeJson(info: FriendGame['info'], files: Iterable<InstanceFile>, sizes: FriendGame['sizes']) {
   let piece = `${JSON.stringify(info).slice(0, -1)},"files":[`
   for (const file of files) {

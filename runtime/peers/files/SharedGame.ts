@@ -32,7 +32,7 @@ export class SharedGame {
     manifest: InstanceManifest,
   ) {
     this.sizes = new Map(manifest.files.map(({ path, size }) => [path, size!]))
-    // Other URLs contain the user's name and folders.
+    // Only "http" URLs are shared: others contain the user's name and folders.
     const files = manifest.files.map((file) => ({ ...file, downloads: file.downloads?.filter(isHttpUrl) }))
     this.manifest = Buffer.from(JSON.stringify({ ...manifest, files }))
     if (files.length > MAX_FILES || this.manifest.length > MAX_MANIFEST_SIZE) {
@@ -60,7 +60,7 @@ export class SharedGame {
 
   readonly readManifest = (): Readable => Readable.from(cut(this.manifest))
 
-  /** Returns a function that opens the file; undefined if it is not shared. */
+  /** Returns a function that reads a part of a shared file; undefined if the file is not shared. */
   findFile(path: string, first: number, last: number): (() => Readable) | undefined {
     const size = this.sizes.get(path) ?? 0
     if (last >= size || first > last) return undefined
@@ -72,7 +72,7 @@ export class SharedGame {
   }
 }
 
-/** Returns the copy's entry for the manifest, as the file may have changed since the user chose it. Undefined if the file is gone. */
+/** Copies a file that is shared, and returns its entry for the manifest, as it may have changed. Undefined if the file is gone. */
 async function keepFile(file: InstanceFile, instancePath: string, folder: string): Promise<InstanceFile | undefined> {
   const { path, hashes } = file
   const source = resolveInside(instancePath, path)
@@ -106,7 +106,7 @@ async function hideSignIn(copy: string) {
 
 const getSize = async (path: string) => (await stat(path).catch(handleOnlyNotFound))?.size
 
-/** Some systems cannot delete a file while a friend reads it. The next start removes what is left. */
+/** Deletes copies of shared files. Some systems cannot while a friend reads them: the launcher's next start removes the rest. */
 const tryRemoving = (folder: string) => removeFolder(folder).catch(() => {})
 
 function* cut(bytes: Buffer) {

@@ -1,9 +1,9 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 
-/** The SHA-1 of files that a friend has shared, by their "peer:" URLs. */
+/** The SHA-1 that each file of a friend had when the user agreed to install it, by its "peer:" URL. */
 export type KnownFiles = Map<string, string | undefined>
 
-/** Files in which games keep settings, worlds and logs. All others may contain code. */
+/** Matches files in which games keep settings, worlds and logs. All others may contain code. */
 const GAME_DATA = /\.(txt|json5?|toml|cfg|conf|ini|properties|ya?ml|xml|s?nbt|dat(_old)?|mc[acr]|lock|log(\.gz)?|png|bak)$/i
 
 const getSource = ({ downloads }: InstanceFile) => downloads?.find((url) => url.startsWith('peer:')) ?? ''
@@ -20,8 +20,9 @@ export async function getSharedNow(files: InstanceFile[], findChanges: (known: K
 }
 
 /**
- * Returns the files that have changed; undefined if one is no longer shared, or has changed although it must not.
+ * Compares files with those that a friend shares now.
  * @param lists the shared files of each connection with the friend's id
+ * @returns the files that have changed; undefined if one is no longer shared, or has changed although it must not
  */
 export function findChangedFiles(known: KnownFiles, lists: InstanceFile[][]): InstanceFile[] | undefined {
   // Ids can be forged. If two connections have the same, one of them may lie, and no changes are accepted.

@@ -6,13 +6,13 @@ import { tryParseJson } from '#shared/util/tryParseJson'
 import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
-/** Maximum size of a manifest, in bytes. Enough for `MAX_FILES`. */
+/** Maximum size of a friend's manifest, in bytes. Enough for `MAX_FILES`. */
 export const MAX_MANIFEST_SIZE = 12 * 1024 * 1024
-/** Maximum size of a manifest without its files, in bytes. Every window gets this part. */
+/** Maximum size of a friend's manifest without its files, in bytes. Every window gets this part. */
 const MAX_INFO_SIZE = 256 * 1024
-/** Maximum size of the entry of one file, in bytes. */
+/** Maximum size of one file's entry in a friend's manifest, in bytes. */
 const MAX_FILE_SIZE = 64 * 1024
-/** Maximum number of files in a shared game. The largest have about 50,000, with 160 bytes in the manifest for each. */
+/** Maximum number of files in a shared instance. The largest have about 50,000, with 160 bytes in the manifest for each. */
 export const MAX_FILES = 75_000
 
 const [QUOTE, ESCAPE, OPEN_LIST, CLOSE_LIST, OPEN_RECORD, CLOSE_RECORD] = Buffer.from('"\\[]{}')
@@ -23,8 +23,8 @@ const text = (maxLength = 1024) => ({ type: 'string', maxLength })
 const texts = { type: 'array', items: text(4096), maxItems: 256 }
 const record = (properties: Record<string, object>) => ({ type: 'object', properties, additionalProperties: false })
 
-// Removes all other properties. One is a file's project on a market: only markets can be trusted with it, as it would apply to all
-// games of this user that have the file.
+// Removes all properties of a friend's manifest that are not in the schema. One is a file's project on a market: only markets can
+// be trusted with it, as it would apply to all games of this user that have the file.
 const ajv = new Ajv({ removeAdditional: true })
 const isInfo = ajv.compile<InstanceInfo>({
   ...record({
@@ -57,7 +57,7 @@ export async function receiveManifest(stream: AsyncIterable<Buffer>): Promise<Ui
     if (size > MAX_MANIFEST_SIZE) throw createManifestError()
     chunks.push(chunk)
   }
-  // A new buffer, because one of Node's pool could not be transferred to a thread.
+  // A new buffer, because one from the pool that Node's buffers share could not be transferred to a thread.
   const json = new Uint8Array(size)
   for (const chunk of chunks.reverse()) json.set(chunk, (size -= chunk.length))
   return json
@@ -118,7 +118,7 @@ function split(json: Buffer): { info: Buffer; files: Buffer[] } {
   return { info: Buffer.concat(info), files }
 }
 
-/** Without size and SHA-1, the launcher could not recognise a wrong file, or one that never ends. */
+/** Whether a friend's file can be checked: without size and SHA-1, the launcher would accept a wrong or endless one. */
 function isUsable({ path, size, hashes }: InstanceFile): boolean {
   return size !== undefined && /^[0-9a-f]{40}$/.test(hashes.sha1 ?? '') && isInstallable(path)
 }

@@ -8,31 +8,31 @@ import { Throttle } from '../Throttle.ts'
 import { MAX_PORTS } from '../messages.ts'
 import { isOwnAddress } from '../nat/ownAddresses.ts'
 
-/** Interval between two announcements of a port, in ms, as in the game. */
+/** Interval between two announcements of a friend's world to the local games, in ms. The game uses the same. */
 const INTERVAL = 1500
-/** A world counts as closed after so long without an announcement, in ms. */
+/** A friend's world counts as closed after so long without an announcement, in ms. */
 const LIFETIME = 6000
 
 interface OpenPort {
   server: Server
-  /** Port on this machine; undefined until it is open. */
+  /** The port on this machine that leads to the friend's; undefined until it is open. */
   local?: number
-  /** When the port closes, unless the world is announced again. Never for forwarded ports. */
+  /** When the local port closes, unless the friend's world is announced again. Never for ports that the friend forwards. */
   end: number
-  /** Name of the world in the game's list; absent for other ports. */
+  /** Name in the game's list of worlds; absent for ports of other programs. */
   text?: string
 }
 
 interface FriendPortsListener {
-  /** Takes a connection that a program of this machine has opened to a friend's port. */
+  /** Called when a program of this machine has connected to the local port for a friend's port. */
   connect(port: number, socket: Socket): void
-  /** Called every 1.5 seconds for each open port. */
+  /** Called every 1.5 seconds for each local port that leads to a friend, so that games keep the friend's world in their list. */
   onOpen(localPort: number, text?: string): void
 }
 
 /** Opens the ports of a friend's machine on this one, so that local programs can connect to them. */
 export class FriendPorts {
-  /** Open ports, by their numbers on the friend's machine. */
+  /** Ports that lead to the friend's machine, by their numbers there. */
   private readonly ports = new Map<number, OpenPort>()
   private forwarded: ExposedPort[] = []
   private readonly latestForwarded = new Throttle<[ExposedPort[], string]>((latest) => this.forward(...latest))
@@ -45,7 +45,10 @@ export class FriendPorts {
     this.open(port, performance.now() + LIFETIME, text)
   }
 
-  /** @param name shown in the game's list for ports that belong to a server of the game */
+  /**
+   * Opens exactly these ports of the friend, and closes earlier ones.
+   * @param name shown in the game's list for ports that belong to a server of the game
+   */
   setForwarded(forwarded: ExposedPort[], name: string) {
     this.latestForwarded.hear([forwarded, name])
   }
@@ -71,7 +74,7 @@ export class FriendPorts {
     }
     if (this.ports.size >= 2 * MAX_PORTS) return
     const server = createServer({ allowHalfOpen: true }, (socket) => {
-      // Other machines can connect, too: the game needs the address from which the world was announced.
+      // Other machines can connect to this port, too, because the game needs the address from which the world was announced.
       if (isOwnAddress(socket.remoteAddress)) this.listener.connect(port, socket)
       else socket.destroy()
     })
@@ -79,7 +82,7 @@ export class FriendPorts {
     server.on('error', () => {})
     const opened: OpenPort = { server, end, text }
     this.ports.set(port, opened)
-    // A world gets any free port: the game's list tells the number, and the user's own server may need the friend's.
+    // A friend's world gets any free port: the game's list tells the number, and the user's own server may need the friend's.
     listen(server, text === undefined && port !== SERVER_PORT ? port : 0).then(
       (local) => {
         opened.local = local

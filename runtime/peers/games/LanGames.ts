@@ -7,10 +7,10 @@ import { isOwnAddress } from '../nat/ownAddresses.ts'
 const ADDRESS = '224.0.2.60'
 const PORT = 4445
 
-/** Marks announcements of launchers. Without it, two launchers on one machine would send each other the same world forever. */
+/** Marks the launcher's announcements. Without it, two launchers on one machine would send each other the same world forever. */
 const OWN_MARK = '[PEER]'
 
-/** Maximum size of an announcement, in bytes. Those of the game are far shorter. */
+/** Maximum size of a world's announcement, in bytes. Those of the game are far shorter. */
 const MAX_ANNOUNCEMENT = 2048
 
 /** A world counts as closed after so long without an announcement, in ms. The game sends one every 1.5 seconds. */
@@ -28,15 +28,15 @@ export class LanGames extends EventEmitter<{ game: [port: number, text: string] 
   }
 
   announce(port: number, text: string) {
-    // The game finds the text between the first pair of tags, and the port between the second. Tags in the text become blanks: if
-    // they were removed, the text around them could form a new tag.
+    // The game finds the world's name between the first pair of tags, and the port between the second. Tags in the name become
+    // blanks: if they were removed, the text around them could form a new tag.
     const safeText = text.replaceAll(/\[\/?(MOTD|AD)\]/g, ' ')
     this.socket?.send(`[MOTD]${safeText}[/MOTD][AD]${port}[/AD]${OWN_MARK}`, PORT, ADDRESS, () => {})
   }
 
   listen() {
     if (this.socket) return
-    // The game uses the same port.
+    // The game listens on the same port, so it has to be shared.
     const socket = createSocket({ type: 'udp4', reuseAddr: true })
     this.socket = socket
     socket.on('message', (message, { address }) => {
@@ -45,7 +45,7 @@ export class LanGames extends EventEmitter<{ game: [port: number, text: string] 
     // Without a network there are no worlds to find. The next connection to a friend tries again.
     socket.on('error', () => this.close())
     socket.bind(PORT, () => {
-      // Keeps the announcements on this machine.
+      // Keeps the announcements of friends' worlds on this machine.
       socket.setMulticastTTL(0)
       for (const { address, family } of Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? [])) {
         if (family === 'IPv4') join(socket, address)

@@ -2,23 +2,23 @@ import type { PeerConnector } from '#shared/services/PeerService'
 import type { Friend } from '../Friend.ts'
 import { readToken } from '../links/tokens.ts'
 
-/** What `GroupMeeting` needs of the connections. */
+/** The connections to friends, as far as `GroupMeeting` needs them. */
 export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemoteDescription'> {
-  /** Whether one more connection is allowed. Removes an ended one from the list if it is full. */
+  /** Whether one more connection is allowed. If the list is full, a connection that has ended is removed first. */
   makeRoom(): boolean
   /** Ids of the connections that have not ended. */
   listConnections(): string[]
-  /** Returns the id of the connection to a launcher. */
+  /** Returns the id of the connection to another launcher. */
   findConnection(remoteId: string): string | undefined
   getFriend(id: string): Pick<Friend, 'seek' | 'learn' | 'token' | 'waitsForAnswer'> | undefined
   /** Drops a connection if it was never established. Returns whether it did. */
   giveUp(id: string): boolean
 }
 
-/** Messages of one member that may be handled or wait at a time. Others are ignored. */
+/** Maximum number of one member's messages that are handled or wait at a time. Others are ignored. */
 const MAX_TURNS = 4
 
-/** Connects this launcher to the members of its group, with one connection to each. */
+/** Connects this launcher to all players of its group, with one connection to each. */
 export class GroupMeeting {
   /** Id of the latest connection to each member, by the member's id. */
   private readonly latest = new Map<string, string>()
@@ -39,13 +39,13 @@ export class GroupMeeting {
     return this.place.listConnections()
   }
 
-  /** Checks all connections. After a time without the group service, these may be broken, too. */
+  /** Checks the connections to all friends. After a time without the group service, these may be broken, too. */
   seekAll() {
     for (const id of this.place.listConnections()) void this.place.getFriend(id)?.seek()
   }
 
   /**
-   * Checks the connection to a member. If there is none, it starts one, and returns its token.
+   * Checks the connection to a member of the group. If there is none, it starts one, and returns the token that the member needs.
    * @param connections ids of the connections that the member has
    */
   meet(member: string, connections: string[]): Promise<string | undefined> {
@@ -66,7 +66,7 @@ export class GroupMeeting {
     })
   }
 
-  /** Handles a member's token. Returns the answer if the token is an offer. */
+  /** Handles the token that a member of the group has sent to connect. Returns the answer if the token is an offer. */
   acceptToken(member: string, token: string): Promise<string | undefined> {
     return this.getToken(member, async () => {
       const { place } = this
@@ -78,26 +78,29 @@ export class GroupMeeting {
       }
       // Any member can send an answer in another's name, so only the first one counts.
       if (type === 'answer') return void (place.getFriend(id)?.waitsForAnswer && (await place.setRemoteDescription({ type, description: token })))
-      // If both sides make an offer at the same time, that of the smaller id counts.
+      // If both launchers make an offer at the same time, that of the smaller id counts.
       if (this.id < member && place.getFriend(this.latest.get(member) ?? '')?.waitsForAnswer) return undefined
       if ((present && (await place.getFriend(present)?.seek())) || !this.makeRoom()) return undefined
       return this.replace(member, await place.setRemoteDescription({ type, description: token }))
     })
   }
 
-  /** Drops all connections that were never established. */
+  /** Drops all connections to members of the group that were never established. */
   forgetAll() {
     for (const id of this.latest.values()) this.place.giveUp(id)
     this.latest.clear()
   }
 
-  /** @param choose returns the id of the connection whose token the member needs */
+  /**
+   * Returns the token that a member of the group needs to connect.
+   * @param choose returns the id of the connection
+   */
   private async getToken(member: string, choose: () => Promise<string | void>) {
     const turns = this.turns.get(member) ?? { end: Promise.resolve(), count: 0 }
     if (turns.count >= MAX_TURNS) return undefined
     this.turns.set(member, turns)
     turns.count++
-    // Messages of both sides can cross, so they are handled one after another.
+    // Messages of both launchers can cross, so they are handled one after another.
     const turn = turns.end.then(choose)
     turns.end = turn.catch(() => {})
     const id = await turn.finally(() => --turns.count || this.turns.delete(member))
@@ -106,7 +109,7 @@ export class GroupMeeting {
     return token && this.latest.get(member) === id ? token : undefined
   }
 
-  /** Drops the oldest connections without an answer if there is no room: any member can invent others. */
+  /** Makes room for a connection by dropping the oldest that were never established: members can invent others. */
   private makeRoom(): boolean {
     for (const [member, id] of this.latest) {
       if (this.place.makeRoom()) return true
@@ -115,7 +118,7 @@ export class GroupMeeting {
     return this.place.makeRoom()
   }
 
-  /** Drops the previous connection to a member: the member has lost it. */
+  /** Drops the previous connection to a member of the group, who no longer has it. */
   private replace(member: string, id: string) {
     const previous = this.latest.get(member)
     this.latest.delete(member)

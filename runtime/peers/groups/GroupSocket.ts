@@ -7,18 +7,18 @@ import { ProxyConnector } from '../../network/ProxyConnector.ts'
 interface GroupSocketEvents {
   open: []
   message: [text: string]
-  /** Round-trip time to the service, in ms. */
+  /** Round-trip time to the service for groups, in ms. */
   ping: [time: number]
-  /** Emitted once, even if the connection was never established. */
+  /** The connection to the service has ended. Emitted once, even if it was never established. */
   close: []
 }
 
 const PING_INTERVAL = 5000
-/** Maximum size of a message, in bytes. The service could otherwise fill the memory. */
+/** Maximum size of a message from the service for groups, in bytes. It could otherwise fill the memory. */
 const MAX_MESSAGE_SIZE = 1024 * 1024
 /** After so long without a pong, in ms, the connection counts as lost: a pulled cable sends no closing frame. */
 const MAX_SILENCE = 15_000
-/** Timeout for the service's first answer, in ms. */
+/** Timeout for connecting to the service for groups, in ms. */
 const ANSWER_TIMEOUT = 15_000
 const PONGS = 'undici:websocket:pong'
 

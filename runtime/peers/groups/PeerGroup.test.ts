@@ -10,7 +10,7 @@ import { startGroupService } from '#tests/world/groupService'
 import { writeToken } from '../links/tokens.ts'
 
 const service = await startGroupService()
-// The address of the service is read when the module is loaded.
+// The launcher reads the address of the service for groups when its module is loaded.
 process.env.PEER_GROUP_SERVICE = service.address
 const { createPeerSide, endPeerSides } = await import('#tests/support/peerSides')
 const { PeerGroup } = await import('./PeerGroup.ts')

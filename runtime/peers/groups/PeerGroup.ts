@@ -10,9 +10,9 @@ import { GroupSocket } from './GroupSocket.ts'
 
 /** Messages between the members of a group. The service sends each message to all other members. */
 type GroupMessage =
-  /** A member has joined or come back, and tells its connections. With `to`, it is for the one member to whom the connection was lost. */
+  /** A member has joined or come back, and tells its connections. With `to`, it is only for the member to whom one was lost. */
   | { type: 'hello'; from: string; to?: string; connections: string[] }
-  /** An offer or answer that connects two members. */
+  /** A member's offer or answer, by which another member connects to it. */
   | { type: 'token'; from: string; to: string; token: string }
 
 const memberId = { type: 'string', pattern: '^[0-9a-f]{40}$' }
@@ -27,15 +27,15 @@ const isGroupMessage = new Ajv({ discriminator: true }).compile<GroupMessage>({
   ],
 })
 
-/** Maximum length of a message, in characters. The longest that members send contains a token. */
+/** Maximum length of a message between members of a group, in characters. The longest contains a token. */
 const MAX_MESSAGE_LENGTH = 32 * 1024
 
-/** Pause between two attempts to get back into the group, in ms. It doubles each time until it is the longest. */
+/** Pause before the first attempt to connect to the group service again, in ms. It doubles with each attempt, up to a maximum. */
 const FIRST_PAUSE = 1000
 const LONGEST_PAUSE = 10_000
-/** Delay before a lost member is greeted again, in ms. An immediate attempt would fail as well. */
+/** Delay before connecting again to a member whose connection has ended, in ms. An immediate attempt would fail as well. */
 const GREETING_PAUSE = 2000
-/** How long the launcher tries to get back into a group, in ms. */
+/** How long the launcher tries to reach the group service again, in ms. Then it leaves the group. */
 const PATIENCE = 5 * 60_000
 
 /** Finds the id of a group in pasted text: chats put names, quotes and full stops around it. */
@@ -48,7 +48,7 @@ export class PeerGroup {
   /** Aborted when the user leaves the group. */
   private membership?: AbortController
   private socket?: GroupSocket
-  /** Members to whom this launcher does not connect again. */
+  /** Ids of members with whom this launcher has ended the connection. It does not connect to them again. */
   private readonly unwanted = new Set<string>()
 
   constructor(
@@ -58,7 +58,10 @@ export class PeerGroup {
     private readonly service = PEER_GROUP_SERVICE,
   ) {}
 
-  /** @param id empty for a new group */
+  /**
+   * Joins a group of players.
+   * @param id empty for a new group
+   */
   join(id: string) {
     this.leave()
     const { commit, service } = this
@@ -83,12 +86,12 @@ export class PeerGroup {
     this.commit('groupErrorSet', undefined)
   }
 
-  /** Sends a member a token with this launcher's new addresses. */
+  /** Sends a member of the group a token with this machine's new network addresses. */
   tell(member: string, token: string) {
     if (this.meeting.knows(member)) this.sendToken(member, token)
   }
 
-  /** Called when the connection to a member has ended. Both connect again if they are still in the group. */
+  /** Called when the connection to a member of the group has ended. Both launchers connect again if they are still in the group. */
   async greet(member: string) {
     const { membership } = this
     if (!membership || !this.meeting.knows(member)) return
@@ -106,7 +109,7 @@ export class PeerGroup {
     this.unwanted.delete(member)
   }
 
-  /** Keeps this launcher in the group until the user leaves it, or the service has been away for `PATIENCE`. */
+  /** Keeps this launcher in the group until the user leaves it, or the group service has been away for `PATIENCE`. */
   private async stay(address: string, membership: AbortSignal) {
     const { commit } = this
     let pause = FIRST_PAUSE
@@ -130,7 +133,7 @@ export class PeerGroup {
     }
   }
 
-  /** Connects to the service until the connection ends. Returns how long it was open, in ms; 0 if it never was. */
+  /** Stays connected to the group service until the connection ends. Returns how long it was open, in ms; 0 if it never was. */
   private async attend(address: string, membership: AbortSignal): Promise<number> {
     const { commit, meeting } = this
     const network = await this.getNetwork()

@@ -35,7 +35,7 @@ test.runIf(hasOwnPrograms).each(['begins', 'answers'])('a launcher whose window 
   await vi.waitFor(() => expect(second.connection()!.iceGatheringState).toBe('complete'))
   await first.hub.setRemoteDescription({ type: 'answer', description: second.connection()!.localDescriptionSDP })
 
-  // More than may be under way at once.
+  // More than the launcher sends before the other side confirms it.
   const bytes = randomBytes(5_000_000)
   const echo = createServer({ allowHalfOpen: true }, (socket) => socket.pipe(socket)).listen(0)
   await once(echo, 'listening')

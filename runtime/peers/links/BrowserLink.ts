@@ -8,7 +8,7 @@ import { addCandidate, LANES, type PeerChannel, type PeerLink, type PeerLinkEven
 import type { WindowBrowser } from './WindowBrowser.ts'
 
 export interface BrowserLinkOptions {
-  /** The other player's session description that this side answers; absent on the side that makes the offer. */
+  /** The other player's session description that this launcher answers; absent if this launcher makes the offer. */
   offer?: string
   iceServers: (string | LibraryServer)[]
   /** Asks the router to forward a UDP port. Returns its outside address; undefined if the router refuses. */
@@ -72,10 +72,10 @@ export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLin
     else this.emit(report.name, report.value)
   }
 
-  /** Announces the description at once, and again if the router opens a port, which can take a while. */
+  /** Announces this machine's session description at once, and again if the router opens a port, which can take a while. */
   private async describe(description: string) {
     this.emit('description', description)
-    // The browser chooses the port itself.
+    // The browser chooses the UDP port itself.
     const [, port] = /^a=candidate:.* udp \d+ [\d.]+ (\d+) typ host/m.exec(description) ?? []
     const outside = port && (await this.options.openPort(Number(port)))
     if (!this.browser.links.has(this.number)) return

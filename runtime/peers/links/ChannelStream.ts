@@ -4,47 +4,47 @@ import type { FileFlow } from './FileFlow.ts'
 import { MAX_MESSAGE_SIZE, trySend, type PeerChannel } from './PeerLink.ts'
 
 /**
- * Maximum number of unconfirmed bytes in all streams of a connection. The library buffers everything that arrives, so only this
- * limit keeps a slow reader from filling the memory.
+ * Maximum number of bytes that a friend's launcher has not confirmed, in all streams of a connection. The WebRTC library buffers
+ * everything that arrives, so only this limit keeps a slow reader from filling the memory.
  */
 const MAX_UNCONFIRMED = 4 * 1024 * 1024
 /** Size of data that surely fits into one network packet, in bytes. */
 const PACKET_SIZE = 1024
-/** Number of bytes that the reader takes between two confirmations. */
+/** Number of bytes that are read from a stream between two confirmations to the sender. */
 const CONFIRMATION_SIZE = 128 * 1024
-/** Unconfirmed bytes that each stream may always have. With less, it could wait for a confirmation that never comes. */
+/** Number of unconfirmed bytes that each stream may always have. With less, it could wait for a confirmation that never comes. */
 const MIN_UNCONFIRMED = 2 * CONFIRMATION_SIZE
 
-/** Bytes that may wait for their readers in all streams of a connection. Launchers reach this only with dozens of unread streams. */
+/** Maximum number of received bytes that wait for readers, in all streams of a connection. Only dozens of unread streams reach it. */
 const MAX_KEPT = 32 * 1024 * 1024
-/** Memory that each waiting message needs in addition to its bytes. */
+/** Memory that each received message needs in addition to its content, in bytes. */
 const MESSAGE_COST = 256
-/** Waiting messages of fewer bytes are joined, `JOINED_COUNT` at a time: each buffer alone needs hundreds of bytes. */
+/** Received messages with fewer bytes are joined, `JOINED_COUNT` at a time: each buffer alone needs hundreds of bytes. */
 const SHORT_SIZE = 1024
 const JOINED_COUNT = 32
 
-/** What a stream needs to know about its connection. */
+/** What a stream needs to know about its connection to a friend. */
 export interface StreamOwner {
   readonly streamCount: number
-  /** Bytes that wait for their readers in all streams. */
+  /** Number of received bytes that wait for their readers, in all streams of the connection. */
   readonly keptSize: number
-  /** Called for every message, as a sign that the other side is still there. */
+  /** Called for every message, as a sign that the friend's launcher is still there. */
   hearOf(): void
 }
 
-/** Text that ends the data. All other texts are confirmations: the number of bytes read. */
+/** The text message that ends a stream. All others are confirmations: the number of bytes read. */
 const END = 'end'
 const NOTHING_READ = '0'
 
-/** A channel as a stream of bytes. The sender waits if the reader is slower. */
+/** Sends and receives bytes on a channel of a connection. The sender waits if the reader is slower. */
 export class ChannelStream extends Duplex {
-  /** Whether this side has sent any bytes. */
+  /** Whether this launcher has sent any bytes on the stream. */
   hasGiven = false
   private unconfirmed = 0
   private received = 0
   private confirmed = 0
   private hasEnded = false
-  /** Data that has arrived before the reader asked for it. */
+  /** Data that has arrived before the reader of this stream asked for it. */
   private waiting: Buffer[] = []
   private waitingSize = 0
   /** Number of short messages at the end of `waiting` that are not joined yet. */
@@ -56,7 +56,7 @@ export class ChannelStream extends Duplex {
   constructor(
     private readonly channel: PeerChannel,
     private readonly owner: StreamOwner,
-    /** Limits the speed of a stream that only sends a file. Absent for data that must not wait. */
+    /** Limits the speed of a stream that only sends a file. Absent for the data of games, which must not wait. */
     private readonly flow?: FileFlow,
   ) {
     // With this size, the stream asks for more data only after its reader has taken everything, and so tells how much was read.
@@ -123,8 +123,8 @@ export class ChannelStream extends Duplex {
   private sendBytes(message: Buffer) {
     this.channel.sendMessageBinary(message)
     this.hasGiven = true
-    // After a message of several packets, the library stays with the same channel for as long as it has more to send. A short
-    // message gives the next channel its turn.
+    // After a message of several packets, the WebRTC library stays with the same channel for as long as it has more to send. A
+    // short message gives the next channel its turn.
     if (message.length > PACKET_SIZE) this.channel.sendMessage(NOTHING_READ)
   }
 
@@ -158,7 +158,7 @@ export class ChannelStream extends Duplex {
     this.shortCount = isShort ? this.shortCount + 1 : 0
   }
 
-  /** Joins short messages for the reader: a friend could send millions of them. */
+  /** Passes received data to the reader. Joins short messages: a friend could send millions of them. */
   private deliver() {
     if (!this.isAsked || !this.waiting.length) return
     this.isAsked = false
@@ -184,7 +184,7 @@ export class ChannelStream extends Duplex {
       return
     }
     this.unconfirmed -= Number(message) || 0
-    // By false confirmations, the other side could fill this side's memory.
+    // By false confirmations, a friend's launcher could fill this one's memory.
     if (this.channel.bufferedAmount() > this.unconfirmed + MAX_UNCONFIRMED) return this.destroy(createProtocolError())
     const { continueWriting } = this
     if (!continueWriting || !this.mayGoOn) return

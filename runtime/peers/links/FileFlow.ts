@@ -1,31 +1,31 @@
 /** How long the data of games may wait behind files, in ms. */
 const MAX_WAIT = 200
-/** If messages are delayed by less than this, in ms, the connection is not full yet, and more bytes may be under way. */
+/** Delay of messages behind others, in ms, below which the connection is not full yet, and more bytes may be under way. */
 const SHORT_WAIT = 60
-/** Bytes that may always be under way: enough to keep a slow connection busy. */
+/** Number of bytes of files that may always be under way: enough to keep a slow connection busy. */
 const MIN_UNDER_WAY = 128 * 1024
 const MAX_UNDER_WAY = 4 * 1024 * 1024
 /** Factor by which the estimated speed may drop from one measurement to the next. A busy machine often answers late. */
 const SLOWDOWN = 0.9
 
 /**
- * Limits how many bytes of files are under way on a connection at a time. Nothing can overtake bytes that the library has got, so
- * pings and games would wait behind them.
+ * Limits how many bytes of files are under way to a friend at a time. Nothing can overtake bytes that the WebRTC library has got,
+ * so pings and the data of games would wait behind them.
  */
 export class FileFlow {
   private limit = MIN_UNDER_WAY
-  /** Messages that the other side has not confirmed yet, each with the number of bytes under way once it had been sent. */
+  /** Parts of files that the friend's launcher has not confirmed, each with the number of bytes under way once it had been sent. */
   private readonly messages: { size: number; time: number; underWay: number }[] = []
   private underWay = 0
   /** Estimated speed of the connection, in bytes per ms. */
   private speed = 0
   private measuredAt = 0
   private shortestTime = Infinity
-  /** Factor by which `limit` may grow with each measurement. The first bytes are often faster than all that follow. */
+  /** Factor by which `limit` may grow with each measurement of the speed. The first bytes are often faster than all that follow. */
   private growth = 1.5
   private readonly waiting: (() => void)[] = []
 
-  /** Sends a message as soon as the limit allows it. */
+  /** Sends a part of a file as soon as the limit allows it. */
   async send(size: number, send: () => void) {
     if (this.waiting.length || !this.hasRoom) await new Promise<void>((resolve) => this.waiting.push(resolve))
     try {
@@ -37,12 +37,12 @@ export class FileFlow {
     }
   }
 
-  /** Lets all waiting messages go. Their channels are closed by now, so they fail. */
+  /** Called when the connection has closed. Sends all waiting messages, which fails, so that their streams end. */
   end() {
     for (const goOn of this.waiting.splice(0)) goOn()
   }
 
-  /** Called when the other side has confirmed `count` more messages. Pings would not do: a browser lets them overtake files. */
+  /** Called when the friend's launcher has confirmed `count` more messages. Pings would not do: a browser lets them overtake files. */
   hearOfArrival(count: number) {
     const arrived = this.messages.splice(0, count)
     const last = arrived.at(-1)
@@ -57,7 +57,7 @@ export class FileFlow {
     if (time < this.measuredAt) return
     this.measuredAt = performance.now()
     const duration = this.measuredAt - time
-    // The shortest time is the distance to the other side. Only what exceeds it is a delay.
+    // The shortest time is the distance to the friend. Only what exceeds it is a delay.
     this.shortestTime = Math.min(this.shortestTime, duration)
     const isFull = duration - this.shortestTime > SHORT_WAIT
     if (isFull) this.growth = 1.1

@@ -9,20 +9,20 @@ import { NativeLink, type NativeLinkOptions } from './NativeLink.ts'
 import type { PeerLink } from './PeerLink.ts'
 import { WindowBrowser } from './WindowBrowser.ts'
 
-/** Options of a new connection. `iceServers` is a promise, so that the servers and the router are asked at the same time. */
+/** Options of a connection to a friend. `iceServers` is a promise, so that servers and router are asked at the same time. */
 type NewLink = Pick<NativeLinkOptions, 'id' | 'offer'> & Pick<BrowserLinkOptions, 'openPort'> & { iceServers: Promise<BrowserLinkOptions['iceServers']> }
 
-/** Creates connections by a native library, or by the browser of the multiplayer window. */
+/** Creates connections to friends by a native WebRTC library, or by the browser of the multiplayer window. */
 export class Kernels {
-  /** Undefined on machines for which the library has no binary. */
+  /** The WebRTC library; undefined on machines for which it has no binary. */
   private readonly library = import('node-datachannel').catch(() => undefined)
   private readonly certificate = generate([{ name: 'commonName', value: 'peer' }], { keyType: 'ec' })
   private browser?: Promise<WindowBrowser>
-  /** Whether the library or the browser carries new connections. */
+  /** Whether the native WebRTC library or the browser carries new connections. */
   preferred: PeerKernel = 'node-datachannel'
 
   /**
-   * @param callBrowser asks the window's browser to connect to an address
+   * @param callBrowser asks the multiplayer window to connect to this WebSocket address
    * @param onLost called when the window has closed, and nothing else can carry new connections
    */
   constructor(
@@ -34,7 +34,7 @@ export class Kernels {
     return (await this.library) ? ['node-datachannel', 'webrtc'] : ['webrtc']
   }
 
-  /** Checks that connections can be created, and throws the reason if not. */
+  /** Checks that connections to friends can be created, and throws the reason if not. */
   async prepare() {
     if (!(await this.getLibrary())) await this.meetBrowser()
   }
@@ -54,7 +54,7 @@ export class Kernels {
     return new NativeLink(library, { id, offer, port, outside, certificate, stunServers, relays })
   }
 
-  /** Returns the library; undefined if the browser has to carry new connections. */
+  /** Returns the native WebRTC library; undefined if the browser has to carry new connections. */
   private async getLibrary() {
     return this.preferred === 'webrtc' ? undefined : this.library
   }
@@ -73,7 +73,7 @@ export class Kernels {
   }
 }
 
-/** Finds a UDP port for one connection. It stays the same in every attempt, so that the router can forward it. */
+/** Finds a UDP port for one connection to a friend. It stays the same in every attempt, so that the router can forward it. */
 async function findFreePort(): Promise<number> {
   const socket = createSocket('udp4').bind(0)
   await once(socket, 'listening')

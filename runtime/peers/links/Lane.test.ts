@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { Lane } from './Lane.ts'
 import type { PeerChannel } from './PeerLink.ts'
 
-/** The two ends of a channel that carries lanes. After `lifetime` messages from one end, all that follow are lost. */
+/** Creates two connected channels. After `lifetime` messages from one end, all that follow are lost, as when a connection breaks. */
 function createCarriers(lifetime = Infinity) {
   const ends = [0, 1].map(() => new EventEmitter())
   return ends.map((end, index) => {
@@ -52,7 +52,7 @@ test('what is said in channels arrives once and in order, however often the conn
   for (let count = 0; count < 2; count++) channel.sendMessageBinary(bytes)
   await new Promise(setImmediate)
   expect(heard.at(-1)).toEqual(bytes)
-  // Confirmed messages are no longer kept.
+  // Once the other side has confirmed messages, they are deleted.
   expect(channel.bufferedAmount()).toBeLessThan(bytes.length)
   channel.close()
   await new Promise(setImmediate)

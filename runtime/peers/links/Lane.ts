@@ -2,15 +2,15 @@ import { EventEmitter } from 'node:events'
 import { MAX_MESSAGE_SIZE, trySend, type PeerChannel } from './PeerLink.ts'
 
 interface LaneEvents {
-  /** The two sides are connected for the first time. */
+  /** The launchers of the two players are connected for the first time. */
   open: []
-  /** The other side has opened a channel. */
+  /** The friend's launcher has opened a channel. */
   channel: [channel: PeerChannel]
-  /** The other side has confirmed `count` more messages with bytes. */
+  /** The friend's launcher has confirmed `count` more messages with bytes. */
   arrived: [count: number]
-  /** The other side closes the connection. */
+  /** The friend's launcher closes the connection. */
   farewell: []
-  /** The other side violates the protocol. */
+  /** The friend's launcher violates the protocol. */
   breach: [reason: string]
 }
 
@@ -19,37 +19,37 @@ const FAREWELL = 'farewell'
 /** Types of messages. Each message begins with the channel's number, in four bytes, and its type, in one. */
 const Kind = { open: 0, text: 1, bytes: 2, close: 3 } as const
 const HEADER_LENGTH = 5
-/** Number of bytes that this side receives between two confirmations. */
+/** Number of bytes that this launcher receives between two confirmations to the friend's. */
 const CONFIRMATION_SIZE = 64 * 1024
-/** Number of bytes that a message counts at least towards the next confirmation. */
+/** Minimum number of bytes that a received message counts towards the next confirmation. */
 const MIN_SIZE = 64
-/** Memory that each kept message needs in addition to its bytes. */
+/** Memory that each unconfirmed message needs in addition to its content, in bytes. */
 const MESSAGE_COST = 256
-/** Maximum size of all kept messages, in bytes. Launchers never reach it, even while the connection is broken. */
+/** Maximum size of all messages that the friend's launcher has not confirmed, in bytes. Not even a broken connection reaches it. */
 const MAX_KEPT = 16 * 1024 * 1024
-/** The library delivers up to a thousand messages per turn of the event loop. After fewer than this, none is waiting. */
+/** The WebRTC library delivers up to a thousand messages per turn of the event loop. After fewer than this, none is waiting. */
 const FULL_TURN = 900
 /**
- * Maximum number of messages in a row while more are always waiting, each of which takes hundreds of bytes. A busy world needs 900
- * messages a second, and a download of 20 Mbit/s needs 80.
+ * Maximum number of messages that a friend may send without a pause, as each waiting one takes hundreds of bytes. A busy world
+ * needs 900 messages a second, and a download of 20 Mbit/s needs 80.
  */
 const MAX_WITHOUT_PAUSE = 32_000
-/** Maximum size of a channel's label, in bytes. The longest path of a file fits. */
+/** Maximum size of a channel's label, in bytes. The label contains the path of a requested file, and the longest fits. */
 const MAX_LABEL_SIZE = 16 * 1024
 
 /**
- * Carries many channels in one, and continues when a broken connection is replaced by another. Messages that the other side has
- * not confirmed are kept, and sent again.
+ * Carries many channels to a friend in a single one, and continues when a broken connection is replaced by another. Messages that
+ * the friend's launcher has not confirmed are kept, and sent again.
  */
 export class Lane extends EventEmitter<LaneEvents> {
-  /** The channel of the current connection that carries all others. */
+  /** The channel of the current connection in which all channels of this lane are sent. */
   private carrier?: PeerChannel
-  /** Whether the other side has told on this carrier how many messages it has received. */
+  /** Whether the friend's launcher has said, over this connection, how many messages it has received. Only then are others sent. */
   private isReady = false
   private hasBegun = false
   private readonly channels = new Map<number, LaneChannel>()
   private lastNumber = 0
-  /** Number of the channel that the other side opened last. Its numbers are negative here. */
+  /** Number of the channel that the friend's launcher opened last. Here, the numbers of its channels are negative. */
   private lastOpened = 0
   private readonly kept: Buffer[] = []
   private keptSize = 0
@@ -60,12 +60,12 @@ export class Lane extends EventEmitter<LaneEvents> {
   private turnCount = 0
   private withoutPauseCount = 0
 
-  /** Continues on the channel of another connection. */
+  /** Called when a connection is established, first or again. Sends and receives everything on this channel of it. */
   use(carrier: PeerChannel) {
     if (this.isReady) return this.emit('breach', 'it opened a lane twice')
     this.carrier = carrier
     carrier.onMessage((message) => {
-      // The farewell also counts on a previous carrier: it may arrive after the end of the connection.
+      // The message that ends the connection also counts on a previous one: it may arrive late.
       if (message === FAREWELL) return this.emit('farewell')
       if (carrier !== this.carrier) return
       if (this.isFlooded()) return this.emit('breach', 'it sends more messages than can be read')
@@ -105,7 +105,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     if (this.keptSize > MAX_KEPT) this.emit('breach', 'it confirms nothing')
   }
 
-  /** Tells the other side that the connection ends, and closes all channels. */
+  /** Tells the friend's launcher that the connection ends, and closes all channels. */
   end() {
     if (this.carrier) trySend(this.carrier, FAREWELL)
     this.pause()
@@ -150,7 +150,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     this.emit('open')
   }
 
-  /** Counts a message. True if the other side sends more than this process can read. */
+  /** Counts a received message. Returns whether the friend sends more than this process can read. */
   private isFlooded() {
     if (!this.turnCount++) {
       setImmediate(() => {
@@ -165,7 +165,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     if (message.length < HEADER_LENGTH || message.length > HEADER_LENGTH + MAX_MESSAGE_SIZE) return this.emit('breach', 'it sent what no launcher sends')
     this.receivedCount++
     this.unconfirmedSize += Math.max(message.length, MIN_SIZE)
-    // Both sides number their channels from 1. Here, the numbers of the other side's channels are negative.
+    // Both launchers number their channels from 1. Here, the numbers of the friend's channels are negative.
     this.deliver(-message.readInt32BE(), message[4]!, message.subarray(HEADER_LENGTH))
     if (this.carrier && this.unconfirmedSize > CONFIRMATION_SIZE) this.confirm()
   }
@@ -188,9 +188,9 @@ export class Lane extends EventEmitter<LaneEvents> {
   }
 }
 
-/** A channel of a lane. Open from the start: the lane keeps messages until there is a connection. */
+/** One of the many channels that a `Lane` carries. Open from the start: the lane keeps messages until there is a connection. */
 class LaneChannel extends EventEmitter<{ closed: []; message: [message: string | Buffer] }> implements PeerChannel {
-  /** Bytes of this channel that the other side has not confirmed. */
+  /** Number of bytes sent on this channel that the friend's launcher has not confirmed. */
   waiting = 0
   private isClosed = false
 
@@ -222,7 +222,7 @@ class LaneChannel extends EventEmitter<{ closed: []; message: [message: string |
     this.lane.closeChannel(this)
   }
 
-  /** Called when the other side has closed the channel, or the connection has ended. */
+  /** Called when the friend's launcher has closed the channel, or the connection has ended. */
   end() {
     this.isClosed = true
     this.emit('closed')

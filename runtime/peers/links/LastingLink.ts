@@ -2,13 +2,13 @@ import { EventEmitter } from 'node:events'
 import { Lane } from './Lane.ts'
 import { CONTROL_CHANNEL, LANES, type PeerChannel, type PeerLink, type PeerLinkEvents } from './PeerLink.ts'
 
-/** Delay before the connection closes, in ms, so that the last message is still sent. */
+/** Delay before the connection to a friend closes, in ms, so that the last message is still sent. */
 const FAREWELL_TIME = 100
 
-/** A connection that is restored when it breaks, or when a machine gets another address. */
+/** A connection to a friend that is restored when it breaks, or when a machine gets another network address. */
 export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
-  /** One lane for data that must not wait, and one for files, which would delay it. */
+  /** One lane for the data of games, which must not wait, and one for files, which would delay it. */
   private readonly lanes = LANES.map(() => new Lane())
   private isClosed = false
 

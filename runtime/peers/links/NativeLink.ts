@@ -12,35 +12,35 @@ type Library = typeof import('node-datachannel')
 
 export interface NativeLinkOptions {
   id: string
-  /** The other player's session description that this side answers; absent on the side that makes the offer. */
+  /** The other player's session description that this launcher answers; absent if this launcher makes the offer. */
   offer?: string
-  /** The UDP port, which no other connection uses. */
+  /** The UDP port of this machine for the connection. No other connection uses it. */
   port: number
   certificate: { cert: string; private: string }
-  /** Servers that tell this machine's outside address. */
+  /** Servers that tell the address under which the internet sees this machine. */
   stunServers: string[]
   /** Relays for this connection only. They are closed with it. */
   relays: LocalRelay[]
-  /** The outside address of the port, if the router forwards it. */
+  /** The address on the internet that leads to `port`, if the router forwards it. */
   outside?: Promise<Endpoint | undefined>
 }
 
-/** How long the system gets to free the port of a failed attempt, in ms. */
+/** How long the system gets to free the UDP port of a failed attempt to connect, in ms. */
 const PAUSE_BETWEEN_TRIES = 200
 const LAST_WORD_TIME = 100
-/** Timeout for one attempt to restore the connection, in ms. In a longer one, the library would ask the other side ever less often. */
+/** Timeout for an attempt to restore the connection, in ms. In a longer one, the library would send requests ever less often. */
 const LONGEST_TRY = 5000
 const HAS_ENDED = /^(failed|closed)$/
 const IS_LOST = /^(disconnected|failed|closed)$/
-/** Matches session descriptions of the library. A connection to a browser cannot be restored, as that chooses another port each time. */
+/** Matches session descriptions of the WebRTC library. Browsers choose a new port each time, so theirs cannot be restored. */
 const IS_OF_LIBRARY = /^o=rtc /m
-/** How long the two sides try to restore a broken connection, in ms. */
+/** How long the two launchers try to restore a broken connection, in ms. */
 const PATIENCE = 5 * 60_000
-/** Maximum number of attempts on the side that made the offer. It has the answer, so the other side is there. */
+/** Maximum number of attempts to connect for the launcher that made the offer. It has the answer, so the other player is there. */
 const MAX_TRIES = 4
 /**
- * Attempts, in about five minutes, until the answering side shows that it is disconnected. It goes on trying: the answer may still
- * be entered.
+ * Number of attempts, in about five minutes, after which the launcher that answers an offer shows that it is disconnected. It goes
+ * on trying: the other player may still enter the answer.
  */
 const HOPEFUL_TRIES = 8
 /**
@@ -51,15 +51,15 @@ const CANDIDATES = /^a=candidate:\S+ 1 UDP [1-3]?\d{1,9} [\da-f.:]+ \d+ typ \w.*
 /** The name of the section for channels in session descriptions. */
 const DATA = '0'
 
-/** A connection by the native library. */
+/** A connection to a friend by the native WebRTC library. */
 export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
-  /** Login data for every attempt. It never changes, because the other side has a token with it. */
+  /** Login data of this connection for every attempt. It never changes, because the other player has a token with it. */
   private readonly credentials = { iceUfrag: randomBytes(4).toString('hex'), icePwd: randomBytes(16).toString('hex') }
   private connection?: PeerConnection
-  /** The other side's session description, on the side that made the offer. */
+  /** The other player's answer to this launcher's offer. */
   private answer?: string
-  /** The other side's new addresses, as ICE candidates. */
+  /** The new network addresses of the friend's machine, as ICE candidates. */
   private candidates: string[] = []
   private tries = 1
   private wasConnected = false
@@ -86,7 +86,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     try {
       connection.setRemoteDescription(description, 'answer')
     } catch (error) {
-      // A connection that has failed takes no description. The next attempt uses this one.
+      // A connection that has failed takes no description. The next attempt to connect uses this one.
       if (!HAS_ENDED.test(connection.state())) {
         this.answer = undefined
         throw error
@@ -137,7 +137,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       disableAutoNegotiation: true,
     })
     this.connection = connection
-    // Events of earlier attempts are ignored.
+    // Events of earlier attempts to connect are ignored.
     const whenCurrent = <Args extends unknown[]>(listener: (...args: Args) => void) =>
       this.guard((...args: Args) => {
         if (connection === this.connection && !this.isClosed) listener(...args)
@@ -153,7 +153,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     )
     connection.onDataChannel(whenCurrent((channel) => this.emit('channel', this.guardChannel(channel))))
     if (offer) {
-      // The other side has to begin the DTLS handshake. Leftovers of earlier attempts by this side would spoil it.
+      // The friend's launcher has to begin the DTLS handshake. Leftovers of earlier attempts by this one would spoil it.
       connection.setRemoteDescription(this.update(offer).replace('a=setup:actpass', 'a=setup:active'), 'offer')
       connection.setLocalDescription('answer', this.credentials)
     } else {
@@ -163,7 +163,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     }
   }
 
-  /** Catches errors in a listener. The library would otherwise end the whole process, with the connections to all friends. */
+  /** Catches errors in a listener of the WebRTC library, which would otherwise end the process, with all friends' connections. */
   private guard<Args extends unknown[]>(listener: (...args: Args) => void) {
     return (...args: Args) => {
       try {
@@ -182,7 +182,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     return channel
   }
 
-  /** Announces the description at once, and again if the router opens a port, which can take a while. */
+  /** Announces this machine's session description at once, and again if the router opens a port, which can take a while. */
   private async describe(description: string) {
     this.emit('description', description)
     const outside = await this.options.outside
@@ -191,7 +191,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.emit('gatheringState', 'complete')
   }
 
-  /** Announces this machine's new addresses, which reach the other side only through a group. */
+  /** Announces this machine's new network addresses, which reach the friend's launcher only through a group. */
   private async tellOfMove(description: string) {
     const outside = await this.options.outside
     // The port that the router has opened stays the same when the address changes.
@@ -199,7 +199,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     if (!this.isClosed) this.emit('moved', outside ? addCandidate(description, { ...outside, address: address! }) : description)
   }
 
-  /** Starts a new attempt with another answer. The library takes only one per connection, and tries it for minutes. */
+  /** Tries again to connect, with another answer. The WebRTC library takes only one per connection, and tries it for minutes. */
   private correctAnswer(description: string) {
     if (description === this.answer || this.wasConnected) return
     this.answer = description
@@ -208,7 +208,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     if (this.connection) void this.retry()
   }
 
-  /** Adds the other side's new addresses, in place of the line after which the library takes no more of them. */
+  /** Adds the friend's new addresses to a session description, in place of the line after which the library takes no more. */
   private update(description: string) {
     return this.wasConnected ? description.replace(/a=end-of-candidates\r?\n|$/, () => this.candidates.join('')) : description
   }
@@ -226,8 +226,8 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
       if (IS_LOST.test(state)) this.renew()
       return
     }
-    // The library gives up after half a minute, but the friend may enter the token much later. On a fast network, it may also begin
-    // the handshake before it knows the other side's certificate, and then refuse it.
+    // The WebRTC library gives up after half a minute, but the friend may enter the token much later. On a fast network, it may
+    // also begin the handshake before it knows the friend's certificate, and then refuse it.
     if (state === 'failed' && (!this.initiator || this.tries < MAX_TRIES)) {
       if (this.tries === HOPEFUL_TRIES) this.emit('connectionState', 'disconnected')
       void this.retry()
@@ -240,9 +240,9 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
     this.tries++
     const failed = this.connection
     this.connection = undefined
-    // The other side may just have connected by an outdated answer.
+    // The friend's launcher may just have connected by an outdated answer.
     this.emit('lost')
-    // The library may still be delivering the other side's last message.
+    // The WebRTC library may still be delivering the friend's last message.
     await setTimeout(LAST_WORD_TIME)
     failed?.close()
     await setTimeout(PAUSE_BETWEEN_TRIES)

@@ -5,10 +5,10 @@ import { WebSocketServer, type WebSocket } from 'ws'
 import { CHANNEL_NUMBER_LENGTH, type ChannelReport, type LinkOrder, type LinkReport } from '#shared/bridge/playerLinks'
 import { AnyError } from '#shared/exceptions/AnyError'
 
-/** Timeout for the window's answer, in ms. */
+/** Timeout for the answer of the multiplayer window, in ms. */
 const TIMEOUT = 5000
 
-/** The line to the browser of the multiplayer window. All connections that it carries end with the window. */
+/** This process's line to the browser of the multiplayer window. The connections that the browser carries end with the window. */
 export class WindowBrowser {
   readonly links = new Map<number, { follow(report: LinkReport): void; lose(): void }>()
   readonly channels = new Map<number, { follow(report: ChannelReport): void; receive(bytes: Buffer): void }>()
@@ -31,7 +31,7 @@ export class WindowBrowser {
   }
 
   /**
-   * Waits until the window has connected to this process, so that no data has to pass the main process.
+   * Waits until the multiplayer window has connected to this process, so that no data has to pass the main process.
    * @param call asks the window to connect to an address, which is valid once
    */
   static async meet(call: (address: string) => void, onGone: () => void): Promise<WindowBrowser> {

@@ -10,7 +10,7 @@ const createToken = () => ({
 })
 const pack = ({ type, id, description }: ReturnType<typeof createToken>) => deflateRawSync(`${type} ${id}\n${description}`)
 
-/** How launchers read tokens before these had a head. */
+/** Reads a token like older versions of the launcher, which do not know its `HEAD`. */
 const readAsBefore = (text: string) => `${inflateRawSync(Buffer.from(text.slice(Math.max(0, text.search(/[\w-]{30}/))).replace(/\s/g, ''), 'base64url'))}`
 
 const CHATS: Record<string, (text: string) => string> = {

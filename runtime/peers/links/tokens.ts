@@ -5,11 +5,11 @@ import { AnyError } from '#shared/exceptions/AnyError'
 interface PeerToken {
   type: 'offer' | 'answer'
   id: string
-  /** The session description of the WebRTC standard. */
+  /** The sender's session description, as in the WebRTC standard. */
   description: string
 }
 
-/** Maximum length of a token, packed and unpacked. Far more than any network has addresses for. */
+/** Maximum length of a token, in characters, both compressed and not. Far more than any network has addresses for. */
 const MAX_LENGTH = 16 * 1024
 
 /**
@@ -23,15 +23,18 @@ export function writeToken({ type, id, description }: PeerToken): string {
   return HEAD + deflateRawSync(`${type} ${id}\n${description}`, { level: 9 }).toString('base64')
 }
 
-/** The beginning of a token without a head. Names and times that chats put before it contain no word as long as this. */
+/** Matches the start of an older launcher's token, without `HEAD`. Names and times before it contain no word as long as this. */
 const OLD_START = /[\w-]{30}/
 
-/** Sender and time of a message. Some chats split a token into several messages, so these can also be in its middle. */
+/** Matches sender and time of a chat message. Some chats split a token into several, so these can also be in its middle. */
 const SENDER = /^.{0,60}[^\w+/=\s\u200b\ufeff-] +(?=[\w+/=-]{20})/gm
-/** Sender and time on a line of their own. */
+/** Matches the sender and time of a chat message on a line of their own. */
 const SENDER_LINE = /^(?!.*[\w+/=-]{20})(?=.*[^\w+/=\s\u200b\ufeff-]).{1,60}[\r\n]\s*(?=[\w+/=-]{20})/gm
 
-/** @param pasted text from a chat, which may contain line breaks, names and times */
+/**
+ * Finds and reads the token that another player has sent.
+ * @param pasted text from a chat, which may contain line breaks, names and times
+ */
 export function readToken(pasted: string): PeerToken {
   const text = pasted.replace(SENDER, '').replace(SENDER_LINE, '')
   const whole = withoutBlanks(text)

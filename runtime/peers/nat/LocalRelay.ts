@@ -7,25 +7,25 @@ import { Attribute, createKey, isSigned, Kind, Method, readMessage, writeErrorCo
 import type { Attributes, StunMessage } from './stunMessages.ts'
 
 const OWN_ADDRESS = '127.0.0.1'
-/** User name and realm of the local relay. */
+/** User name and realm with which the WebRTC library signs in at the local relay. */
 const NAME = 'launcher'
-/** Interval between two renewals, in ms. Routers forget a port after half a minute, and the relay would not recognise the next one. */
+/** Interval for renewing the real relay's address, in ms. Routers forget a port after half a minute, and the relay knows no other. */
 const RENEWAL_INTERVAL = 20_000
 
 const UNSIGNED = 401
 const REFUSED = 403
 
 /**
- * A relay on this machine, between the library and the real one. For each attempt to connect, the library asks for a new address,
- * which the real relay refuses to the same port. The friend only knows the address in the token, so this class keeps it for all
- * attempts.
+ * A relay (TURN) on this machine, between the WebRTC library and the real one. For each attempt to connect, the library asks for a
+ * new address, which the real relay refuses to the same port. The friend only knows the address in the token, so this class keeps
+ * it for all attempts.
  */
 export class LocalRelay {
   private readonly socket = createSocket({ type: 'udp4', recvBufferSize: RECEIVE_BUFFER_SIZE })
   private readonly password = randomBytes(16).toString('hex')
   private readonly key = createKey(NAME, NAME, this.password)
   private readonly place: RelayPlace
-  /** The other sides' addresses, by channel number. The real relay gets no such numbers, as it would keep those of earlier attempts. */
+  /** Friends' addresses by the library's channel numbers. The real relay gets none, as it would keep those of earlier attempts. */
   private readonly channels = new Map<number, Buffer>()
   private readonly timer = setInterval(() => this.renew(), RENEWAL_INTERVAL).unref()
   private isClosed = false
@@ -35,7 +35,7 @@ export class LocalRelay {
     private readonly linkPort: number,
   ) {
     this.place = new RelayPlace(server).on('data', (message) => this.tell(message))
-    // Between two attempts, the library does not listen, and sending to it fails.
+    // Between two attempts to connect, the WebRTC library does not listen, and sending to it fails.
     this.socket.on('error', () => {})
     this.socket.on('message', (bytes, { port }) => port === linkPort && this.hear(bytes))
   }
@@ -88,7 +88,7 @@ export class LocalRelay {
     }
   }
 
-  /** Answers the library, unless the real relay does not answer: the library then asks again. */
+  /** Answers a request of the WebRTC library, unless the real relay does not answer: the library then asks again. */
   private async answer({ type, transaction, attributes }: StunMessage) {
     const { place } = this
     const peer = attributes.get(Attribute.peerAddress)

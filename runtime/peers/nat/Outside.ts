@@ -7,9 +7,9 @@ import { readRelays, type RelayServer } from './relays.ts'
 import { Router } from './Router.ts'
 import { askStunServers, type Endpoint, type StunServer } from './stun.ts'
 
-/** How long a new connection waits for the servers' first answers, in ms. */
+/** Timeout for the first answers of the STUN servers, in ms. New connections wait for them. */
 const TIMEOUT = 2500
-/** Maximum number of relays for a connection. From more, the library would choose at random. */
+/** Maximum number of relays for a connection to a friend. From more, the WebRTC library would choose at random. */
 const MAX_RELAYS = 2
 
 /** The router, and the servers that help friends to reach this machine. */
@@ -17,12 +17,12 @@ export class Outside {
   private readonly router = new Router()
   private readonly relays = readRelays(PEER_RELAYS)
   private servers?: Promise<StunServer[]>
-  /** Which relays connections may use. None, unless the user allows it. */
+  /** Which relays connections to friends may use. None, unless the user allows it. */
   relayChoice = { allowTurn: false, preferredTurn: '' }
 
   constructor(private readonly commit: CommitPeerState) {}
 
-  /** Asks the router and all servers again, and updates the shared state. */
+  /** Asks the router and all STUN servers for this machine's address on the internet, and updates the shared state. */
   async look(): Promise<void> {
     const { commit } = this
     const asked = (this.servers = askStunServers(STUN_SERVERS))
@@ -30,7 +30,7 @@ export class Outside {
     await Promise.all([
       asked.then(async (servers) => {
         const type = await findNatType(servers)
-        // The result of a later call counts.
+        // If this method was called again meanwhile, only the later result counts.
         if (asked !== this.servers) return
         commit('natTypeSet', type)
         commit('ipsSet', [...new Set(servers.map(({ mapped }) => mapped.address))])
@@ -81,7 +81,7 @@ export class Outside {
     return (preferred ? [preferred] : answering.slice(0, MAX_RELAYS)).map(({ server }) => server)
   }
 
-  /** Returns the relays that answer, the nearest first. */
+  /** Returns the relays that answer, the fastest first. */
   private async measureRelays(): Promise<RelayServer[]> {
     const { relays, commit } = this
     const answers = await askStunServers(relays.map(({ id }) => id))

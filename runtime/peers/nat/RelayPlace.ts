@@ -7,9 +7,9 @@ import { inTime } from './inTime.ts'
 import { Attribute, createKey, isSigned, Kind, Method, readErrorCode, readMessage, writeMessage, writeNumber } from './stunMessages.ts'
 import type { Attributes, StunMessage } from './stunMessages.ts'
 
-/** How long the relay keeps the address, in seconds. Players do not try to connect for longer. */
+/** How long the relay keeps this machine's address without a renewal, in seconds. Players do not try to connect for longer. */
 export const LIFETIME = 600
-/** Size of the socket's buffer, in bytes. Files arrive in bursts, while this process may be busy. */
+/** Size of the buffer for data from the relay, in bytes. Files arrive in bursts, while this process may be busy. */
 export const RECEIVE_BUFFER_SIZE = 1024 * 1024
 
 const TIMEOUT = 3000
@@ -17,17 +17,17 @@ const TIMEOUT = 3000
 const REPETITION = 500
 
 const UDP = Buffer.from([17, 0, 0, 0])
-/** Error codes by which the relay asks for a signature, or for a new one. */
+/** Error codes by which the relay asks for a signed request, or for another signature. */
 const CHALLENGES = [401, 438]
 const ALREADY_THERE = 437
 
-/** An address at a relay that leads to this machine. Addresses are stored as they are encoded in messages. */
+/** An address at a relay (TURN) by which friends reach this machine. Addresses are stored as they are encoded in messages. */
 export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
-  /** Always the same socket, as the relay recognises a player by the port. */
+  /** The socket for all messages to the relay, which recognises a player by the port. */
   private readonly socket = createSocket({ type: 'udp4', recvBufferSize: RECEIVE_BUFFER_SIZE })
   private serverAddress?: string
   private login?: { attributes: Attributes; key: Buffer }
-  /** Callbacks for the answers to pending requests, by transaction. */
+  /** Callbacks for the relay's answers to pending requests, by the id of the request. */
   private readonly askers = new Map<string, (answer: StunMessage) => void>()
   private holding?: Promise<boolean | undefined>
   private isClosed = false
@@ -44,14 +44,14 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
   }
 
   /**
-   * Renews the address, or asks for another one if the relay has forgotten it.
+   * Renews this machine's address at the relay, or asks for another one if the relay has forgotten it.
    * @returns whether there is an address; undefined if the relay does not answer
    */
   hold(): Promise<boolean | undefined> {
     return (this.holding ??= this.renew().finally(() => (this.holding = undefined)))
   }
 
-  /** Allows the other side to use the relay for the next minutes. Returns the same as `hold`. */
+  /** Allows a friend's address to use the relay for some minutes. Returns whether it agrees; undefined if it does not answer. */
   async permit(peer: Buffer): Promise<boolean | undefined> {
     const answer = await this.ask(Method.permit, [[Attribute.peerAddress, peer]])
     return answer && !readErrorCode(answer)
@@ -68,7 +68,7 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
 
   close() {
     if (this.isClosed) return
-    // Relays limit the number of addresses for each player.
+    // The address is given back, because relays limit their number for each player.
     if (this.address) void this.release()
     this.isClosed = true
     setImmediate(() => this.socket.close())
@@ -131,7 +131,7 @@ export class RelayPlace extends EventEmitter<{ data: [message: Buffer] }> {
     const message = readMessage(bytes)
     if (!message) return
     if (message.type === (Method.data | Kind.indication)) return void this.emit('data', bytes)
-    // Relays cannot sign all of their errors.
+    // Relays cannot sign all of their errors, so these are accepted without a signature.
     const isGenuine = !this.login || readErrorCode(message) || isSigned(bytes, this.login.key)
     if (isGenuine) this.askers.get(message.transaction.toString('hex'))?.(message)
   }

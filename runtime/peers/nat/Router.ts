@@ -4,9 +4,9 @@ import { mapPortByPmp } from './natPmp.ts'
 import type { Endpoint } from './stun.ts'
 import { describeRouter, mapPortByUpnp, unmapPortByUpnp } from './upnp.ts'
 
-/** Timeout for the router, in ms. Most answer at once or never. */
+/** Timeout for the router's answer to a request for a port, in ms. Most answer at once or never. */
 const TIMEOUT = 4000
-/** Timeout for closing all ports, in ms. The launcher waits for it when it quits. */
+/** Timeout for closing all ports of the router, in ms. The launcher waits for it when it quits. */
 const END_TIMEOUT = 2000
 /** How long the router keeps a port open, in seconds. After a crash of the launcher, it closes the port itself. */
 const LEASE = 1200
@@ -22,7 +22,7 @@ interface OpenPort {
   renewal: NodeJS.Timeout
 }
 
-/** The router of the local network. */
+/** Opens and closes ports of the user's internet router, so that friends can connect to this machine. */
 export class Router {
   private readonly openPorts = new Map<number, OpenPort>()
   private allClosed: Promise<unknown> = Promise.resolve()
@@ -40,7 +40,7 @@ export class Router {
     if (!open) return
     this.openPorts.delete(port)
     clearInterval(open.renewal)
-    // The router may still be opening the port.
+    // The router may still be opening the port, so it is closed afterwards.
     const closed = open.mapping.then((mapping) => mapping?.remove()).catch(() => {})
     this.allClosed = Promise.all([this.allClosed, closed])
     await closed
@@ -56,7 +56,7 @@ export class Router {
   }
 }
 
-/** Tries both protocols. Returns undefined if the router supports neither. */
+/** Asks the router to forward a port, by both protocols (NAT-PMP and UPnP). Returns undefined if it supports neither. */
 async function map(port: number): Promise<Mapping | undefined> {
   const byPmp = await mapPortByPmp(port, LEASE).catch(() => undefined)
   if (byPmp) return { outside: byPmp, remove: () => mapPortByPmp(port, 0) }

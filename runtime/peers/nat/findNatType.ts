@@ -1,10 +1,13 @@
 import { isOwnAddress } from './ownAddresses.ts'
 import { askStunServer, OTHER_ADDRESS_AND_PORT, OTHER_PORT, withSocket, type StunServer } from './stun.ts'
 
-/** How a router translates this machine's address, in the words of the pages. */
+/** How the user's router translates this machine's address, in the words that the pages show. */
 type NatType = 'Blocked' | 'Open Internet' | 'Full Cone' | 'Restrict NAT' | 'Restrict Port NAT' | 'Symmetric NAT'
 
-/** @param servers answers of servers on the internet, all of them to the same port */
+/**
+ * Finds out how the router translates addresses.
+ * @param servers answers of STUN servers, all of them to the same port
+ */
 export async function findNatType(servers: StunServer[]): Promise<NatType> {
   const [first] = servers
   if (!first) return 'Blocked'
@@ -13,7 +16,7 @@ export async function findNatType(servers: StunServer[]): Promise<NatType> {
   if (new Set(servers.map(({ mapped }) => mapped.port)).size > 1) return 'Symmetric NAT'
   const able = servers.find(({ hasOther }) => hasOther)
   if (!able) return 'Restrict Port NAT'
-  // The requests come from a new port. If a port was used before, the router may let the answers in for that reason.
+  // The requests come from a new port. The router may let answers in to a port only because it was used before.
   const [fromOtherAddress, fromOtherPort] = await withSocket((socket) =>
     Promise.all([OTHER_ADDRESS_AND_PORT, OTHER_PORT].map((change) => askStunServer(socket, able.server, change))),
   )

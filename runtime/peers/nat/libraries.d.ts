@@ -1,4 +1,4 @@
 declare module 'default-gateway' {
-  /** Rejects if there is no gateway. */
+  /** Returns the address of the router that leads to the internet. Rejects if there is none. */
   export function gateway4async(): Promise<{ gateway: string }>
 }

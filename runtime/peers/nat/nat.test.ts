@@ -13,7 +13,7 @@ afterEach(() => sockets.splice(0).forEach((socket) => socket.close()))
 interface Seen {
   address: string
   port: number
-  /** The other addresses from which the server can answer, as the numbers in requests for them. */
+  /** The other addresses from which this stand-in for a STUN server can answer, as the numbers in requests for them. */
   changes?: number[]
 }
 

@@ -7,7 +7,7 @@ import type { Endpoint } from './stun.ts'
 const ROUTER_PORT = 5351
 const ASK_ADDRESS = 0
 const MAP_UDP = 1
-/** The type of an answer is that of its request plus this number. */
+/** In the NAT-PMP protocol, the type of an answer is that of its request plus this number. */
 const ANSWER = 128
 
 const TIMEOUT = 1000

@@ -5,6 +5,6 @@ function getOwnAddresses(): string[] {
 }
 
 export function isOwnAddress(address = ''): boolean {
-  // Sockets for both IPv6 and IPv4 put this before IPv4 addresses.
+  // Sockets for both IPv6 and IPv4 put "::ffff:" before IPv4 addresses.
   return getOwnAddresses().includes(address.replace(/^::ffff:/, ''))
 }

@@ -3,13 +3,13 @@ import { decodePercents } from '#shared/util/decodePercents'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 
 export interface RelayServer {
-  /** Host and port. */
+  /** Host and port of the relay. */
   id: string
   region: string
   server: IceServer
 }
 
-/** Reads a setting such as "turn://name:password@example.com:3478?region=fr", with commas between several. */
+/** Reads the setting for relays, such as "turn://name:password@example.com:3478?region=fr", with commas between several. */
 export function readRelays(setting: string): RelayServer[] {
   return setting.split(',').flatMap((address) => {
     const url = tryParseUrl(address.trim())

@@ -10,19 +10,19 @@ const PORT = 1900
 const ROUTER = 'urn:schemas-upnp-org:device:InternetGatewayDevice:1'
 const QUESTION = ['M-SEARCH * HTTP/1.1', `HOST: ${GROUP}:${PORT}`, 'MAN: "ssdp:discover"', 'MX: 1', `ST: ${ROUTER}`, '', ''].join('\r\n')
 
-/** Timeout for the search, in ms. Devices may take a second to answer. */
+/** Timeout for the search for a router, in ms. Devices may take a second to answer. */
 const TIMEOUT = 2000
-/** Interval for sending the question again, in ms: UDP packets can get lost. */
+/** Interval for repeating the search for a router, in ms: UDP packets can get lost. */
 const REPETITION = 500
 
 interface FoundRouter {
-  /** URL of the router's description. */
+  /** URL of the XML file in which the router describes its services. */
   url: string
   /** Address of this machine in the router's network. */
   ownAddress: string
 }
 
-/** Searches all networks of this machine by the SSDP protocol. Rejects if no router answers. */
+/** Searches the router in all networks of this machine, by the SSDP protocol. Rejects if none answers. */
 export async function searchRouter(): Promise<FoundRouter> {
   const networks = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? [])
   const found = new AbortController()
@@ -53,7 +53,7 @@ async function search({ address, cidr }: NetworkInterfaceInfo, signal: AbortSign
   }
 }
 
-/** Returns the URL in a router's answer. Any device can answer, so the URL has to be on the sender's own address. */
+/** Returns the URL of a router's description. Any device can answer, so the URL has to be on the sender's own address. */
 export function readLocation(answer: string, sender: string): string | undefined {
   const getField = (name: string) => new RegExp(`^${name}: *(\\S+)\\s*$`, 'im').exec(answer)?.[1] ?? ''
   const url = tryParseUrl(getField('location'))

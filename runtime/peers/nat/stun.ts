@@ -12,16 +12,16 @@ export interface Endpoint {
 }
 
 interface StunAnswer {
-  /** The outside address from which the request came. */
+  /** This machine's address as the STUN server sees it: that of the router. */
   mapped: Endpoint
-  /** Round-trip time, in ms. */
+  /** Round-trip time to the STUN server, in ms. */
   time: number
-  /** Whether the server can also answer from another address. Few can. */
+  /** Whether the STUN server can also answer from another address. Few can. */
   hasOther?: boolean
 }
 
 export interface StunServer extends StunAnswer {
-  /** Host and port. */
+  /** Host and port of the STUN server. */
   server: string
 }
 
@@ -29,7 +29,7 @@ const TIMEOUT = 1500
 /** Interval for sending a request again, in ms: UDP packets can get lost. */
 const REPETITION = 500
 
-/** Flags of a request: from which other address and port the server has to answer. */
+/** Flags of a STUN request: from which other address and port the server has to answer. */
 export const OTHER_ADDRESS_AND_PORT = 6
 export const OTHER_PORT = 2
 
@@ -43,16 +43,16 @@ export async function withSocket<Result>(work: (socket: Socket) => Promise<Resul
   }
 }
 
-/** Asks all servers from one port. Returns those that answer, the nearest first. */
+/** Asks all STUN servers from one port of this machine. Returns those that answer, the fastest first. */
 export async function askStunServers(servers: string[]): Promise<StunServer[]> {
   const answers = await withSocket((socket) => Promise.all(servers.map(async (server) => ({ server, answer: await askStunServer(socket, server) }))))
   return answers.flatMap(({ server, answer }) => (answer ? [{ server, ...answer }] : [])).sort((one, other) => one.time - other.time)
 }
 
 /**
- * Asks a server for this machine's outside address.
+ * Asks a STUN server for this machine's address on the internet.
  * @param server host and port
- * @param change from which other address the server has to answer
+ * @param change flags for the other address from which the server has to answer
  * @returns undefined if no answer comes in time
  */
 export async function askStunServer(socket: Socket, server: string, change = 0): Promise<StunAnswer | undefined> {
@@ -73,7 +73,7 @@ export async function askStunServer(socket: Socket, server: string, change = 0):
     }
     const hear = (message: Buffer) => {
       const { mapped, other } = readAnswer(message, transaction)
-      // Some servers tell their own address as the other one.
+      // Some STUN servers wrongly give the address that was asked as their other one.
       const hasOther = other && other.address !== address.address
       if (mapped) finish({ mapped, hasOther, time: Math.round(performance.now() - start) })
     }
@@ -95,7 +95,10 @@ function readAnswer(bytes: Buffer, transaction: Buffer): { mapped?: Endpoint; ot
   return { mapped: read(Attribute.maskedAddress, MAGIC_COOKIE) ?? read(Attribute.mappedAddress), other: read(Attribute.otherAddress) }
 }
 
-/** @param mask with which the address is encoded, so that routers do not translate it in the message */
+/**
+ * Reads an address in a STUN message.
+ * @param mask with which the address is encoded, so that routers do not translate it
+ */
 function readEndpoint(value: Buffer, mask = 0): Endpoint {
   const address = Buffer.alloc(4)
   address.writeUInt32BE((value.readUInt32BE(4) ^ mask) >>> 0)

@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto'
 
-/** A message to or from a server that tells the outside address (STUN), or a relay (TURN). */
+/** A message to or from a server that tells this machine's address on the internet (STUN), or a relay (TURN). */
 export interface StunMessage {
   /** One of `Method`, plus one of `Kind`. */
   type: number
@@ -13,7 +13,7 @@ export type Attributes = [type: number, value: Buffer][]
 export const MAGIC_COOKIE = 0x2112a442
 
 export const Method = { binding: 0x001, allocate: 0x003, refresh: 0x004, send: 0x006, data: 0x007, permit: 0x008, bindChannel: 0x009 } as const
-/** Part of a message's type. Requests have none of these. */
+/** Added to the `Method` in a message's type. Requests have none of these. */
 export const Kind = { indication: 0x010, success: 0x100, error: 0x110 } as const
 
 export const Attribute = {
@@ -39,7 +39,7 @@ const INTEGRITY_LENGTH = 24
 
 const pad = (length: number) => Math.ceil(length / 4) * 4
 
-/** Returns undefined if the bytes are no message. */
+/** Parses a STUN message. Returns undefined if the bytes are none. */
 export function readMessage(bytes: Buffer): StunMessage | undefined {
   if (bytes.length < HEAD_LENGTH || bytes.readUInt32BE(4) !== MAGIC_COOKIE) return undefined
   const attributes = new Map<number, Buffer>()
@@ -51,7 +51,10 @@ export function readMessage(bytes: Buffer): StunMessage | undefined {
   return { type: bytes.readUInt16BE(0), transaction: bytes.subarray(8, HEAD_LENGTH), attributes }
 }
 
-/** @param key signs the message */
+/**
+ * Encodes a STUN message.
+ * @param key signs the message
+ */
 export function writeMessage(type: number, transaction: Buffer, attributes: Attributes, key?: Buffer): Buffer {
   const all: Attributes = key ? [...attributes, [Attribute.integrity, Buffer.alloc(INTEGRITY_LENGTH - 4)]] : attributes
   const bytes = Buffer.alloc(all.reduce((sum, [, value]) => sum + 4 + pad(value.length), HEAD_LENGTH))
@@ -92,7 +95,7 @@ export function writeNumber(number: number): Buffer {
 
 export const writeErrorCode = (code: number) => Buffer.from([0, 0, Math.floor(code / 100), code % 100])
 
-/** Returns 0 if the message is no error. */
+/** Returns the error code of a STUN message; 0 if it is no error. */
 export function readErrorCode({ attributes }: StunMessage): number {
   const [, , hundreds = 0, rest = 0] = attributes.get(Attribute.errorCode) ?? []
   return hundreds * 100 + rest

@@ -9,7 +9,7 @@ import type { Endpoint } from './stun.ts'
 const TIMEOUT = 2000
 /** Maximum length of a router's answer, in characters. */
 const MAX_LENGTH = 64 * 1024
-/** Types of services that can forward ports. */
+/** Matches the types of UPnP services that can forward ports. */
 const CONNECTIONS = /^urn:schemas-upnp-org:service:WAN(IP|PPP)Connection:\d$/
 
 interface Connection {
@@ -17,14 +17,14 @@ interface Connection {
   controlURL: string
 }
 
-/** Name, model and manufacturer of the router. Rejects if none answers. */
+/** Returns name, model and manufacturer of the user's router. Rejects if none answers. */
 export async function describeRouter(): Promise<NatDeviceInfo> {
   return (await findRouter()).device
 }
 
 /**
  * Asks the router by the UPnP protocol to forward a UDP port to this machine. Rejects if the router refuses.
- * @param lifetime in seconds
+ * @param lifetime how long the port stays open, in seconds
  */
 export async function mapPortByUpnp(port: number, lifetime: number): Promise<Endpoint> {
   const { connection, ownAddress } = await findRouter()
@@ -41,7 +41,7 @@ export async function unmapPortByUpnp(port: number) {
   await call(connection, 'DeletePortMapping', { NewRemoteHost: '', NewExternalPort: port, NewProtocol: 'UDP' })
 }
 
-/** Searches each time, because the machine may have moved to another network. */
+/** Searches the router again for each request, because the machine may have moved to another network. */
 async function findRouter() {
   const { url, ownAddress } = await searchRouter()
   return { ...readDescription(await ask(url), url), ownAddress }
@@ -70,7 +70,10 @@ async function call(connection: Connection | undefined, action: string, paramete
   })
 }
 
-/** @param url of the description. URLs for requests are only accepted on the same host */
+/**
+ * Reads the XML file in which a router describes itself.
+ * @param url of the file. URLs for requests are only accepted on the same host
+ */
 export function readDescription(xml: string, url: string): { device: NatDeviceInfo; connection?: Connection } {
   const texts: Record<string, string> = {}
   let service: Record<string, string> = {}
