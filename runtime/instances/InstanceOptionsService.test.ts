@@ -206,7 +206,7 @@ test('a game that has replaced its list of servers shares it again at its end, i
     await service.endGame(path, startTime)
     return readFileSync(getPath('servers.dat'))
   }
-  // Another game has changed the shared list after this game's start, or before it.
+  // Another game has changed the shared list of servers after this game's start, or before it.
   for (const [startTime, shared] of [
     [0, list],
     [Date.now() + 1000, noServers],
@@ -214,7 +214,7 @@ test('a game that has replaced its list of servers shares it again at its end, i
     writeFileSync(getPath('servers.dat'), list)
     expect(await end(startTime)).toEqual(shared)
   }
-  // This game began to share the list while it was running. The list itself is older than the game's start.
+  // The game began to share the list of servers while it was running. The list itself is older than the game's start.
   writeFileSync(getPath('servers.dat'), list)
   utimesSync(getPath('servers.dat'), 0, 0)
   await service.link(path)

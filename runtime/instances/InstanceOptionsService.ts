@@ -192,7 +192,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     return text === undefined ? { resourcePacks: [] } : getShownOptions(this.#parse(text))
   }
 
-  /** The state if a page watches the options. Edits update it at once, before the file is read again. */
+  /** State of the instance's options, if a page watches them. Edits update it at once, before the file is read again. */
   #getState(instancePath: string) {
     return this.states.get<GameOptionsState>(getInstanceGameOptionKey(instancePath))
   }
@@ -241,7 +241,7 @@ async function readIfPresent(instancePath: string, file: string): Promise<string
   return (await readSmallText(join(instancePath, file))) ?? ''
 }
 
-/** Creates the file if it is missing. Rejects if it exists but cannot be read, as its other options would be lost. */
+/** Edits a file of options. Creates it if it is missing, but rejects if it cannot be read, as its other options would be lost. */
 async function editFile(instancePath: string, file: string, edit: (text: string) => string) {
   await requireFolder(instancePath)
   await replaceFile(join(instancePath, file), edit(await readIfPresent(instancePath, file)))

@@ -12,7 +12,7 @@ import { createInstanceRecord, INSTANCE_FIELDS } from './createInstanceRecord.ts
 export class InstanceRecords {
   readonly #file: SafeIO<Instance>
   readonly #writes = new Map<string, Promise<void>>()
-  /** Writes that have not started yet, by path. They will include all changes until their start. */
+  /** Writes of records that have not started yet, by instance path. They will include all changes until their start. */
   readonly #waiting = new Map<string, Promise<void>>()
   readonly #closed = new Set<string>()
   /** Each instance as last read or written here. On a shared disk, another launcher may have changed the file since. */
@@ -22,7 +22,7 @@ export class InstanceRecords {
     this.#file = createSafeIO(InstanceSchema, logger)
   }
 
-  /** Rejects if the folder has no `instance.json`. An instance without a name gets the name of its folder. */
+  /** Reads an instance's record. Rejects if there is none. An instance without a name gets the name of its folder. */
   async read(path: string): Promise<Instance> {
     const record = createInstanceRecord(await this.#file.read(join(path, 'instance.json')), path)
     const instance = {
@@ -36,7 +36,7 @@ export class InstanceRecords {
     return instance
   }
 
-  /** Changes during a running write are saved together. */
+  /** Writes an instance's record. Changes during a running write are saved together. */
   write(instance: Instance): Promise<void> {
     const { path } = instance
     const waiting = this.#waiting.get(path)

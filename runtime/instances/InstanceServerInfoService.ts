@@ -32,7 +32,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   readonly endGame = async (instancePath: string, startTime: number) => {
     if (!(await this.#isRemembered(instancePath))) return
     const restore = () => restoreHardLink(this.getPath(SERVERS), join(instancePath, SERVERS), (own) => this.#addNewer(own, startTime))
-    // Several games may end at the same time.
+    // Several games may end at the same time, and would overwrite each other's changes to the shared list.
     await this.mutex.of('shared-servers').runExclusive(restore)
   }
 
@@ -70,7 +70,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
     await unHardLinkFiles(this.getPath(SERVERS), join(instancePath, SERVERS))
   }
 
-  /** The file is not watched: pages show the status of single servers, and only the game reads the list. */
+  /** The list of servers is not watched: pages show the status of single servers, and only the game reads the list. */
   async watch(instancePath: string) {
     requireString(instancePath)
     return this.states.registerOrGet<ServerInfoState>(getServerInfoKey(instancePath), async () => [new ServerInfoState()])
@@ -105,7 +105,7 @@ export class InstanceServerInfoService extends AbstractService implements Instan
   }
 }
 
-/** Undefined if one of the lists is missing or damaged. */
+/** Joins two lists of servers. Undefined if one of them is missing or damaged. */
 async function joinFiles(shared: string, own: string): Promise<Buffer | undefined> {
   try {
     return joinServerLists(await readFile(shared), await readFile(own))

@@ -232,7 +232,7 @@ test.runIf(canLink)('the server of a copy runs the world of the copy', async () 
   const next = await service.duplicateInstance(source)
   expect([existsSync(join(next, 'server/world/level.dat')), lstatSync(join(next, 'server/world')).isSymbolicLink()]).toEqual([true, false])
 
-  // The link is also corrected after the instance was renamed in a file manager.
+  // The server's link to its world is also corrected after the instance was renamed in a file manager.
   renameSync(source, managed('Renamed'))
   await start()
   expect([getWorld(managed('Renamed')), getWorld(copy)]).toEqual([join(managed('Renamed'), 'saves/World'), join(copy, 'saves/World')])

@@ -367,7 +367,10 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     )
   }
 
-  /** @param folder temporary folder, if the instance is moved to its path later */
+  /**
+   * Writes the record of a new instance.
+   * @param folder temporary folder, if the instance is moved to its path later
+   */
   async #write(record: Instance, folder = record.path): Promise<Instance> {
     const now = Date.now()
     const instance = { ...record, creationDate: now, lastAccessDate: now }

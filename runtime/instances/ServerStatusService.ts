@@ -42,7 +42,7 @@ export class ServerStatusService extends AbstractService implements ServerStatus
   }
 }
 
-/** Key of the text that tells the user why the status is missing. */
+/** Key of the text that tells the user why the status of a server is missing. */
 function getFailureMessage(error: unknown): string {
   const isLate = isSystemError(error, 'ETIMEOUT') || (error as Error).message === 'Connection timeout.'
   if (isLate) return 'serverStatus.timeout'

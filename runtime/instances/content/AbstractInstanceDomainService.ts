@@ -29,17 +29,22 @@ import { findBackupFolder } from '../findBackupFolder.ts'
 import { forEachFile } from './forEachFile.ts'
 import { installFolder, type Places } from './installFolder.ts'
 
-/** Maximum number of files that are copied at once. With more, a slow disk would exceed the timeout for links. */
+/** Maximum number of files that are copied at once. With more, creating a link on a slow disk would exceed its timeout. */
 const CONCURRENCY = 8
 
 /** Base class of the services for mods, resource packs and shader packs. */
 export abstract class AbstractInstanceDomainService extends AbstractService implements InstanceContentServiceMethods {
   abstract readonly domain: ResourceDomain
 
-  /** Whether earlier versions of the launcher replaced this folder with a link to one that all instances shared. */
+  /**
+   * Whether earlier versions of the launcher replaced the instances' folder for this content with a link to one that all shared.
+   */
   protected readonly wasShared: boolean = false
 
-  /** @param backup folder for replaced files, which may be the user's only copy of another file with the same name */
+  /**
+   * Adds files to the instance's folder for this content.
+   * @param backup folder for replaced files, which may be the user's only copy of another file with the same name
+   */
   protected readonly putFiles = async ({ files, path }: InstanceFilesOptions, backup?: string) => {
     this.log(`Install ${files.length} to ${path}/${this.domain}`)
     const folder = join(path, this.domain)
@@ -106,7 +111,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   async watch(instancePath: string) {
     requireString(instancePath)
     const folder = join(instancePath, this.domain)
-    // A link that the user has created leads elsewhere, and stays.
+    // Only a link from an earlier version of the launcher is removed. One that the user has created leads elsewhere, and stays.
     if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await unlink(folder)
     await requireFolder(instancePath)
     await readdirEnsured(folder)

@@ -28,7 +28,7 @@ export const GROUPS = 'mod-groups.json'
 @ExposeServiceKey(InstanceModsGroupServiceKey)
 export class InstanceModsGroupService extends AbstractService implements InstanceModsGroupServiceMethods {
   readonly #rulesPath = this.getAppDataPath('shared-mod-group-rules.json')
-  /** Groups that are being written, by the path of their instance. */
+  /** Groups of mods that are being written, by the path of their instance. */
   readonly #unsaved = new Map<string, Record<string, ModGroup>>()
 
   constructor(
@@ -72,7 +72,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
     this.log(`Updated mod groups for instance ${instancePath} with ${Object.keys(groups).length} groups`)
   }
 
-  /** Keeps a copy of a damaged file. Pages show no groups for it, so the next change would delete all groups. */
+  /** Keeps a copy of a damaged file of mod groups. Pages show no groups for it, so the next change would delete all groups. */
   async #keepDamaged(path: string) {
     const isDamaged = await readRecord(path, ModGroupSchema).then(
       () => false,

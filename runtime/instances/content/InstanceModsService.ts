@@ -90,7 +90,7 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     for (const name of await readdir(folder)) {
       const file = join(folder, name)
       if (installed.has(file) || !isModPath(`mods/${name}`)) continue
-      // A linked file also exists in the instance. Any other may be the user's only copy, so it is moved to the backups.
+      // A mod that is linked also exists in the instance. Any other may be the user's only copy, so it is moved to the backups.
       const stats = await lstat(file)
       if (stats.isSymbolicLink() || (stats.isFile() && stats.nlink > 1)) {
         await unlink(file)
@@ -132,7 +132,10 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     return fingerprint
   }
 
-  /** @param getName returns the new path of a file, or undefined if it needs no rename */
+  /**
+   * Renames mods of an instance.
+   * @param getName returns the new path of a file, or undefined if it needs no rename
+   */
   async #rename(instancePath: string, files: string[], action: string, getName: (file: string) => string | undefined) {
     const folder = resolve(instancePath, this.domain)
     const renameFile = async (file: string) => {

@@ -43,12 +43,12 @@ test.runIf(canLinkFolders)('files are installed without taking their space twice
   expect(await packs.install({ path, files: [file, folder] })).toEqual(targets)
   expect(await packs.install({ path, files: [file, ...targets] })).toEqual([targets[0], ...targets])
   expect([read('resourcepacks/a.zip'), statSync(targets[0]!).ino, readlinkSync(targets[1]!)]).toEqual(['new', statSync(file).ino, folder])
-  // The replaced file may have been another pack of the same name.
+  // The replaced file is in the backups, as it may have been another pack of the same name.
   expect(list('.backups').map((name) => read(`.backups/${name}/resourcepacks/a.zip`))).toEqual(['old'])
 
   const failure = packs.install({ path, files: [join(root, 'missing.zip'), file] })
   await expect(failure).rejects.toMatchObject({ name: 'ResourceInstallError', domain: 'resourcepacks', message: expect.stringMatching(/^missing.zip: ENOENT/) })
-  // Outside the instance, but with the name of an installed file.
+  // A file outside the instance is not deleted, even if it has the name of an installed one.
   await expect(packs.uninstall({ path, files: [file] })).rejects.toMatchObject({ files: [file] })
   await packs.uninstall({ path, files: [...targets, join(path, 'resourcepacks/gone.zip')] })
   expect([list('resourcepacks'), readdirSync(folder)]).toEqual([[], ['pack.mcmeta']])
@@ -117,12 +117,12 @@ test('a game that starts waits for what is being added, and nobody deletes that'
   const install = packs.install({ path, files: [join(root, 'a.zip')] })
   await vi.waitFor(() => expect(tasks[0]?.isPaused).toBe(true))
   await expect(packs.uninstall({ path, files: ['a.zip'] })).rejects.toMatchObject({ cause: { task: { path: 'work.addFiles' } } })
-  // The old version could not be deleted yet, and would stay beside the new one.
+  // An update is refused while the old version is being copied: that could not be deleted, and would stay beside the new one.
   const update = { market: MarketType.Modrinth as const, version: { versionId: 'a-2' }, instancePath: path, replaced: [join(path, 'resourcepacks/a.zip')] }
   await expect(packs.installFromMarket(update)).rejects.toMatchObject({ name: 'FilesInUseError' })
   const files = { reads: [join(path, 'resourcepacks')] }
   await expect(app.works.whenFree(files, AbortSignal.abort())).rejects.toMatchObject({ name: 'AbortError' })
-  // `whenFree` resumes the paused task.
+  // `whenFree` resumes the paused copying.
   await app.works.whenFree(files)
   expect(list('resourcepacks')).toEqual(['a.zip'])
   await install
@@ -135,7 +135,7 @@ test('a server gets exactly the mods that are chosen, also from among those that
   expect(await mods.getServerInstanceMods(join(path, 'nowhere'))).toEqual([])
   await mods.installToServerInstance({ path, files: [join(path, 'mods/a.jar'), join(path, 'server/mods/b.jar')] })
   expect(listFiles(join(path, 'server/mods'))).toEqual([...kept, 'a.jar', 'b.jar'].sort())
-  // The user had added this mod.
+  // The user had added this mod to the server.
   expect(list('.backups').map((name) => list(`.backups/${name}/server/mods`))).toEqual([['c.jar']])
   if (canLink) symlinkSync(join(path, 'gone.jar'), join(path, 'server/mods/gone.jar'))
   const [a, b] = ['a.jar', 'b.jar'].map((fileName) => ({ fileName, ino: statSync(join(path, 'server/mods', fileName)).ino }))

@@ -1,6 +1,6 @@
 export type GroupRules = Record<string, string[]>
 
-/** A mod in a new rule leaves its former groups. */
+/** Adds rules for groups of mods. A mod in a new rule leaves its former groups. */
 export function mergeGroupRules(added: GroupRules, stored: GroupRules): GroupRules {
   const groups = new Map(Object.entries(added).map(([name, mods]) => [name, new Set(mods)]))
   const placed = new Set(Object.values(added).flat())

@@ -36,7 +36,7 @@ test.runIf(canLink)('installations also go where the links of the player lead, b
   link('screenshots', 'home/pictures')
   link('server/libraries', 'games/libraries')
   link('shared', 'games')
-  // By way of a link, the games may lie elsewhere, too.
+  // The path of the game data folder may contain a link.
   symlinkSync(join(root, 'games'), join(root, 'link'))
 
   const allowed = [
@@ -73,7 +73,7 @@ test.runIf(canLink)('installations also go where the links of the player lead, b
 
 test('of two names that the disk cannot tell apart, the last one is installed', async () => {
   const root = createTestFolder()
-  // Such a disk answers to this for the record of the instance.
+  // A disk that ignores the case also finds the instance's record by this name.
   writeFiles(root, { 'INSTANCE.JSON': '' })
   const files = ['config/Twin.cfg', 'config/twin.cfg', 'Fonts', 'fonts/a'].map((path) => ({ path, hashes: {} }))
   expect(await new InstallBounds(root, createTestFolder()).filter(files)).toEqual([files[1], files[3]])

@@ -52,7 +52,7 @@ export class InstallBounds {
     return known
   }
 
-  /** Resolves one folder after the other, since a link in a shared folder may lead out of it again. */
+  /** Real path of a folder in the instance, found part by part, since a link in a shared folder may lead out of it again. */
   async #follow(folder: string): Promise<string | undefined> {
     const [instance, , ...shared] = await this.#getRoots()
     if (folder === '.') return instance
@@ -71,7 +71,7 @@ export class InstallBounds {
   }
 }
 
-/** "a/b/c" lies in "a" and "a/b". */
+/** The folders around a file: "a" and "a/b" for "a/b/c". */
 function getFolders(path: string): string[] {
   const names = path.split('/').slice(0, -1)
   return names.map((_, index) => names.slice(0, index + 1).join('/'))

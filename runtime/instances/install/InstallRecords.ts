@@ -22,7 +22,10 @@ import { isInstallable } from './isInstallable.ts'
 import { findSwitched } from './modSwitches.ts'
 import { getGiven, pairFiles } from './pairFiles.ts'
 
-/** The record of each kind of installation. There are several, so that a mod from a market does not discard the rest of a friend's mods. */
+/**
+ * File name of the record of each kind of installation. There are several, so that a mod from a market does not discard the rest of
+ * a friend's mods.
+ */
 const PROFILE_NAMES: Record<InstallKind, string> = {
   'new-game': '.install-profile',
   update: '.install-profile',
@@ -33,7 +36,7 @@ export const PROFILES = [...new Set(Object.values(PROFILE_NAMES))]
 const LOCK = 'instance-lock.json'
 export const UNRESOLVED_FILES = 'unresolved-files.json'
 
-// Created at the first use, since this would delay the start of the launcher.
+// The readers of these files are created at their first use, since this would delay the start of the launcher.
 let lockFile: SafeIO<InstanceLock> | undefined
 let profileFile: SafeIO<StoredProfile> | undefined
 const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
@@ -44,14 +47,14 @@ export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream
 
 /** A file that no source had. */
 interface MissingFile extends InstanceFile {
-  /** Path of the earlier version, which was kept instead. */
+  /** Path of the file's earlier version, which was kept instead. */
   standIn?: string
 }
 
-/** Earlier versions did not write down the kind. */
+/** The record of an installation. Earlier versions of the launcher stored no kind. */
 type StoredProfile = Omit<InstanceInstallLock, 'kind'> & { kind?: InstallKind; isFromFriend?: boolean; declined?: InstanceFile[] }
 
-/** The origin of files that no later version replaces. */
+/** Stands for the modpack of an installation without one, such as that of files from a friend. */
 export const NO_UPSTREAM: InstanceUpstream = { type: 'peer', id: '' }
 const hasUpstream = ({ upstream }: InstallPlan) => upstream.type !== 'peer' || !!upstream.id
 
@@ -97,7 +100,7 @@ export class InstallRecords {
   async #readProfile(path: string): Promise<InstanceInstallLock | undefined> {
     const stored = (await exists(path)) ? await getProfileFile().readIfExists(path) : undefined
     if (!stored) return undefined
-    // Earlier versions kept the mods apart that the player did not want from an update.
+    // Earlier versions of the launcher had a separate list for the mods that the player did not want from an update.
     const { declined = [], ...known } = stored
     const profile = { ...known, files: [...known.files, ...declined], kind: known.kind ?? guessKind(stored) }
     if (stored.kind) return profile
@@ -109,7 +112,10 @@ export class InstallRecords {
     return profile
   }
 
-  /** @param name one of the `PROFILES`. An installation that has not completed counts even when all its files wait for their places. */
+  /**
+   * Number of files that an open installation still has to install. At least 1, until the installation has completed.
+   * @param name file name of the installation's record, one of the `PROFILES`
+   */
   async countPendingFiles(name: string): Promise<number> {
     const text = await readFile(join(this.instancePath, name), 'utf8').catch(handleOnlyNotFound)
     if (!text?.trim()) return 0
@@ -124,14 +130,17 @@ export class InstallRecords {
     return (await this.#readMissing()).flatMap(({ file, isThere }) => (isThere ? [] : [file]))
   }
 
-  /** Mods that have stayed because their next version could not be had, and that version, which the player has put beside them since. */
+  /**
+   * Finds old mods that were kept because no source had their next version, and that version, which the player has added by hand
+   * since.
+   */
   async findOutlived(): Promise<{ files: InstanceFile[]; oldFiles: InstalledFile[] }> {
     const arrived = await this.#findBrought()
     const lock = arrived.length > 0 ? await getLockFile().readIfExists(join(this.instancePath, LOCK)) : undefined
     const installed = await Promise.all((lock?.files ?? []).map((file) => findSwitched(this.instancePath, file)))
     const pairs = arrived.flatMap(({ standIn, ...file }) => {
       const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === standIn)
-      // One that is off does no harm, and does not replace one that is on.
+      // A new version that is switched off does not replace an old one that is on. An old one that is off does no harm.
       return old && !isOff(old) && !isOff(file) ? [{ file, old }] : []
     })
     return { files: pairs.map(({ file }) => file), oldFiles: pairs.map(({ old }) => old) }
@@ -170,7 +179,10 @@ export class InstallRecords {
     if (earlier && earlier.workspace !== profile.workspace) await this.openWorkspace(earlier).delete()
   }
 
-  /** Only the names of the stored folders count: the instance may have been moved, or the record may come from a stranger. */
+  /**
+   * Opens the workspace of an installation. Only the names of the stored folders count: the instance may have been moved, or the
+   * record may come from a stranger.
+   */
   openWorkspace({ workspace, backup }: Pick<InstanceInstallLock, 'workspace' | 'backup'>): InstallWorkspace {
     const name = basename(workspace)
     const isOwn = name.startsWith(this.#workspacePrefix)
@@ -186,11 +198,12 @@ export class InstallRecords {
     const { kind, files, upstream, untouched = [], missingPath = [] } = profile
     const isMissing = matchPaths(missingPath)
     const isLeft = matchPaths([...untouched, ...missingPath])
-    // Only files that were kept from the earlier version need its list, which can have thousands of entries.
+    // The earlier version's list of files is only read if some of these were kept, as it can have thousands of entries.
     const earlier = hasUpstream(profile) && untouched.length + missingPath.length > 0 ? await this.readLock() : undefined
     const pairs = pairFiles(earlier?.files ?? [], files)
     if (hasUpstream(profile)) {
-      // For files that were not installed, the entry of the earlier version stays: the next update compares the game with it.
+      // For files that were not installed, the list keeps the entry of the earlier version: the next update compares the game with
+      // it.
       const left = pairs.flatMap(({ before, now }) => (before && [before, now].some((file) => file && isLeft(file)) ? before : []))
       const lock = { version: 1, files: [...files.filter((file) => !isLeft(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
@@ -214,7 +227,7 @@ export class InstallRecords {
     if (!lock) return
     const replaced = new Map(oldFiles.map((file) => [getModName(file), file]))
     const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(getModName(file))))
-    // What the modpack itself wants there is no choice of the player's, except for whether it is switched on.
+    // A missing file of the modpack that the player has added is not the player's own choice, except for whether it is switched on.
     const brought = new Map((await this.#findBrought()).map(({ standIn: _, ...file }) => [getModName(file), forgetDigest(getGiven(file))]))
     const pairs = pairFiles(installed, files).flatMap(({ before, now }) => (before && now ? [{ before, now, missing: brought.get(getModName(now)) }] : []))
     // Between a modpack and a market, a name alone tells nothing: many packs are called "1.20.zip".

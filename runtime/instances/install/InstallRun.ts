@@ -2,7 +2,7 @@ import { createPromiseSignal } from '#shared/util/promiseSignal'
 import { type BaseTask, CANCEL_TIMEOUT, CancelledError } from '../../core/tasks/BaseTask.ts'
 import type { SubmitTask } from '../../core/tasks/keys.ts'
 
-/** One use of an instance by installations, including the wait until the earlier uses have ended. */
+/** One piece of work on the files of an instance, such as an installation, including the wait until earlier ones have ended. */
 export class InstallRun {
   hasBegun = false
   /** Set once the new files are being moved into the instance. */

@@ -34,7 +34,7 @@ function prepare() {
   return { workspace, read, apply: () => workspace.apply(updates, Date.now() + 1000) }
 }
 
-/** Lets some files move and then fails, once or for ever. */
+/** Makes the moves of files fail after the first `count`: only the next one, or all that follow. */
 function failAfter(count: number, isForEver: boolean) {
   let moved = 0
   vi.mocked(moveFile).mockImplementation(async (from, to) => {
@@ -44,7 +44,7 @@ function failAfter(count: number, isForEver: boolean) {
   })
 }
 
-// There are seven moves.
+// The updates consist of seven moves. Each of them fails once.
 test.each([0, 1, 2, 3, 4, 5, 6])('when only %i files can be moved, all is as before, and the next attempt succeeds', async (count) => {
   const { workspace, read, apply } = prepare()
   failAfter(count, false)
@@ -56,7 +56,7 @@ test.each([0, 1, 2, 3, 4, 5, 6])('when only %i files can be moved, all is as bef
 
 test.each([1, 2, 3, 4, 5, 6, 7])('a program that ends after %i moves makes the others at its next start', async (count) => {
   const { workspace, read, apply } = prepare()
-  // Whoever is killed undoes nothing either.
+  // The launcher is killed here, so it cannot undo its moves.
   failAfter(count, true)
   await apply().catch(() => {})
   vi.mocked(moveFile).mockImplementation(move)

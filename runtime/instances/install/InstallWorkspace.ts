@@ -114,7 +114,10 @@ export class InstallWorkspace {
     return join(this.path, 'old', path)
   }
 
-  /** @param done receives every completed move */
+  /**
+   * Moves old files out of the instance, and new ones into it.
+   * @param done receives every completed move
+   */
   async #move({ removed, added }: FileMoves, done: Move[] = []) {
     const move = async (from: string, to: string) => {
       await moveFile(from, to)

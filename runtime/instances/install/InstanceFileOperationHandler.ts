@@ -47,7 +47,7 @@ export class InstanceFileOperationHandler {
   ) {}
 
   /**
-   * Creates the tasks, which can run in parallel. The caller also has to call `dispose`.
+   * Creates the tasks that put the new files into the workspace. They can run in parallel. The caller also has to call `dispose`.
    * @param needsAll whether the tasks fail if no server has a file any more
    * @param askServers used to check whether an unreachable server still exists. If absent, the tasks fail for its files
    */

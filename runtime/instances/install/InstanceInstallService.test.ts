@@ -44,7 +44,7 @@ beforeEach(() => void (world.requests.length = 0))
 const digest = (content: string | Buffer) => createHash('sha1').update(content).digest('hex')
 const pack = (versionId: string): InstanceUpstream => ({ type: 'modrinth-modpack', projectId: 'pack', versionId })
 
-/** A file that can be downloaded. */
+/** Offers a file for download on the test's internet. */
 const offer = (path: string, content: string | Buffer): InstanceFile => {
   const { url, sha1, size } = world.offer(`http://files.test/${digest(content)}/${encodeURI(path)}`, Buffer.from(content))
   return { path, hashes: { sha1 }, downloads: [url], size }
@@ -104,7 +104,7 @@ test('a modpack is installed from wherever its files are, and its next version l
   expect(JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8'))).toEqual([files[5]])
   expect([getLeftovers(), existsSync(join(path, '../outside'))]).toEqual([[], false])
   expect([findUntitledTasks(tasks), tasks[0]!.param]).toEqual([[], { instance: path, operationId: 'x', id: 'x' }])
-  // Nobody else may write to a file of the instance.
+  // The instance has a copy of the local file, not a hard link, through which others could change it.
   expect(statSync(join(path, 'local.txt')).nlink).toBe(1)
 
   writeFileSync(join(path, 'config/a b'), 'changed')
@@ -159,12 +159,12 @@ test('an update costs the player nothing, whatever it brings and however old the
   if (canLink) expect(readlinkSync(join(path, '.backups', backup!, 'link.jar'))).toBe(join(path, 'mods/mine.jar'))
   for (const [name, content] of Object.entries(shared)) expect(readFileSync(getPath(name), 'utf8')).toBe(content)
   expect([readdirSync(getPath('instances')), existsSync(join(root, 'outside'))]).toEqual([[basename(path)], false])
-  // What the player can do something about is named.
+  // Files that were not installed are only listed if the player can still add them.
   const unresolved: InstanceFile[] = JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8'))
   expect(unresolved.map((file) => file.path)).toEqual(['Fonts', 'saves/World'])
   expect(getLock().upstream).toEqual(pack('2'))
 
-  // Whoever picks a file in a market wants that one.
+  // If a single file from a market cannot be installed, that is an error, as the user has chosen this file.
   const present = read()
   for (const file of list('mods/.', 'mods/../saves', 'Fonts')) {
     await expect(service.installInstanceFiles({ kind: 'market', path, files: [file] })).rejects.toThrow(file.path)
@@ -209,7 +209,7 @@ test('an update leaves alone what the player wants to keep, and the next one sti
 
 test('a mod of the modpack that the player has deleted only comes back with a later version if they want it', async () => {
   const { path, service, resources } = await start()
-  // The market knows it under whatever name.
+  // A mod whose file has another name in each version. The market knows them as one project.
   const known = (number: number) => ({
     ...offer(`mods/${['', 'eels', 'sea-eels', 'Eels'][number]}.jar`, `eels ${number}`),
     modrinth: { projectId: 'eels', versionId: `${number}` },
@@ -226,7 +226,7 @@ test('a mod of the modpack that the player has deleted only comes back with a la
   }
   await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
   for (const name of ['mods/a-1', 'resourcepacks/c-1', 'config/d-1', 'mods/eels']) rmSync(join(path, `${name}.jar`))
-  // Whoever has put their own copy in its place has not deleted it.
+  // A mod that the player has replaced by another copy does not count as deleted.
   rmSync(join(path, 'mods/flies-1.jar'))
   writeFileSync(join(path, 'mods/mended.jar'), await createFabricMod('flies', '1.5'))
   await resources.updateMetadata([{ hash: flies[0]!.hashes.sha1!, metadata: {}, uris: ['fabric:flies:1'] }])
@@ -244,14 +244,14 @@ test('the next version of a modpack replaces what a market has put in the place 
   })
   const files = ['a', 'b', 'c', 'e'].map((name) => mod(name, 1))
   await service.installInstanceFiles({ kind: 'new-game', path, files, upstream: pack('1') })
-  // The page has asked the market for them.
+  // The page has looked up two of the mods in the market.
   await resources.updateMetadata(['a', 'b'].map((name) => ({ hash: digest(`${name} 1`), metadata: { modrinth: { projectId: name, versionId: '1' } } })))
 
-  // One way removes the old file together with the new one's arrival, the other after it.
+  // One request names the old version to be removed. For the other, the old version is deleted afterwards.
   await service.installInstanceFiles({ kind: 'market', path, files: [mod('a', 2, 'a')], oldFiles: [{ ...mod('a', 1, 'a') }] })
   await service.installInstanceFiles({ kind: 'market', path, files: [mod('b', 2, 'b'), mod('d', 1, 'd')] })
   rmSync(join(path, 'mods/b-1.jar'))
-  // Only the page knows the project of this one, which the player has switched off.
+  // Only the request names the market's project of this mod, which the player has switched off.
   renameSync(join(path, 'mods/e-1.jar'), join(path, 'mods/e-1.jar.disabled'))
   const [e1, e2] = [1, 2].map((number) => ({ ...mod('e', number, 'e'), path: `mods/e-${number}.jar.disabled` }))
   await service.installInstanceFiles({ kind: 'market', path, files: [e2!], oldFiles: [e1!] })
@@ -269,7 +269,7 @@ test('a file from a market leaves that of another project in its place, and take
   const mod = (projectId: string, content: string): InstanceFile => ({ ...offer('mods/1.20.jar', content), modrinth: { projectId, versionId: content } })
   const install = async (...files: InstanceFile[]) => {
     const paths = await service.installInstanceFiles({ kind: 'market', path, files })
-    // The page has the markets asked.
+    // The page looks up new files in the markets, and stores their projects.
     for (const { hashes, modrinth } of files) await resources.updateMetadata([{ hash: hashes.sha1!, metadata: { modrinth } }])
     return paths
   }
@@ -371,7 +371,7 @@ test('a mod that the player switches or deletes while a market upgrades it stays
   const { path, service, read } = await start({ 'mods/own.jar': 'own' })
   const version = (number: number) => ['a', 'b', 'c', 'd'].map((name) => offer(`mods/${name}-${number}.jar`, `${name} ${number}`))
   await service.installInstanceFiles({ kind: 'market', path, files: version(1) })
-  // The page has not heard of it yet, or the upgrade had to wait.
+  // The player switches this mod off before the upgrade, which still has its old name.
   renameSync(join(path, 'mods/d-1.jar'), join(path, 'mods/d-1.jar.disabled'))
   world.disturb(/c-2\.jar/, { delay: 300 }, 1)
   const upgrade = service.installInstanceFiles({ kind: 'market', path, files: [...version(2), offer('mods/library.jar', 'needed')], oldFiles: version(1) })
@@ -411,7 +411,7 @@ test('an update that was cut off goes on after the player has switched mods, als
   expect(read()).toEqual({ 'mods/new-2.jar': 'new 2', 'mods/on.jar': 'on', 'mods/off.jar.disabled': 'off', ...kept })
   expect(existsSync(join(path, '.backups'))).toBe(false)
 
-  // They are still the modpack's.
+  // Mods that the player has switched on or off still belong to the modpack, so its next version replaces them.
   await service.installInstanceFiles(update(3))
   const mods = ['kept-3.jar.disabled', 'new-3.jar', 'off.jar.disabled', 'on.jar', 'woken-3.jar']
   expect(readdirSync(join(path, 'mods')).toSorted()).toEqual(mods)
@@ -438,7 +438,7 @@ test('what never arrived is not taken for something that the player has deleted'
   const update = (version: string, files: InstanceFile[]) => ({ kind: 'update' as const, path, files, upstream: pack(version) })
   const getPlayersChoices = async () =>
     (await service.previewInstanceFiles(update('9', [a, b, c]))).filter(({ isPlayersChoice }) => isPlayersChoice).map(({ file }) => file.path)
-  // For games without a lock, the list of their modpack stands in.
+  // For an instance without `instance-lock.json`, the modpack's own list of files is used.
   const upstream = { ...pack('1'), sha1: digest('pack') }
   await instances.editInstance({ instancePath: path, upstream })
   await resources.updateMetadata([{ hash: upstream.sha1, metadata: { instance: { instance: {} as never, files: [a, b, c] } } }])
@@ -453,7 +453,7 @@ test('what never arrived is not taken for something that the player has deleted'
   rmSync(join(path, a.path))
   expect(await getPlayersChoices()).toEqual([a.path])
 
-  // The game keeps its file when the next one of that name has gone.
+  // If no server has the new version of a file, the game keeps the present one.
   await service.installInstanceFiles(update('4', [answering(404, offer(b.path, 'b2')), c]))
   expect(getLock().files).toEqual([c, b])
   await service.installInstanceFiles(update('5', [b, c]))
@@ -474,12 +474,12 @@ test('an installation that fails changes nothing, and goes on with what it has',
   const problem = { name: 'ChecksumNotMatchError', file: files[1], expect: digest('wrong'), actual: digest('right') }
   expect(await service.resumeInstanceInstall(path)).toEqual([problem])
   world.requests.length = 0
-  // The user accepts the file as it is.
+  // The user accepts the file although its digest is wrong.
   await expect(service.resumeInstanceInstall(path, [bad])).rejects.toThrow('config')
   expect(read()).toMatchObject(before)
   rmSync(join(path, 'config'))
   expect(await service.resumeInstanceInstall(path)).toBeUndefined()
-  // Windows lists a deleted record for as long as the state reads it.
+  // Windows lists the deleted record of the installation until the launcher has finished reading it.
   const after = { 'mods/a.jar': 'new', 'mods/b.jar': 'right', 'config/c': 'c' }
   await vi.waitFor(() => expect([read(), getLeftovers()]).toEqual([after, []]))
   expect(world.requests.map(({ url }) => url.pathname)).toEqual([new URL(bad.downloads![0]!).pathname])
@@ -489,7 +489,7 @@ test('an installation that fails changes nothing, and goes on with what it has',
 test('a game that was whole is so again when the player gives up what was to be installed, and nothing stays behind', async () => {
   const { path, service, tasks, instances, getPath, read, getLeftovers } = await start()
   const [old, next] = [offer('mods/a.jar', 'old'), offer('mods/a.jar', 'new')]
-  // This server takes its time.
+  // This server never answers, so that installations stay open.
   world.on('slow.test', () => new Promise(() => {}))
   const slow: InstanceFile = { path: 'mods/slow.jar', hashes: {}, downloads: ['http://slow.test/'] }
   const away: InstanceFile = { path: 'mods/away.jar', hashes: {}, downloads: ['http://127.0.0.1:2/'] }
@@ -503,7 +503,7 @@ test('a game that was whole is so again when the player gives up what was to be 
     return { task: tasks[count]!, ended }
   }
 
-  // While a game has none of its files, there is nothing to go back to, whatever version the player chooses.
+  // A game that has none of its files yet has no earlier version to go back to, so its cancelled installation stays open.
   for (const kind of ['new-game', 'update'] as const) {
     const first = await begin([old, slow], kind)
     await first.task.cancel()
@@ -513,7 +513,7 @@ test('a game that was whole is so again when the player gives up what was to be 
   }
   await service.installInstanceFiles(update([old]))
 
-  // Windows lists a deleted file until whoever reads it is done.
+  // Windows lists a deleted file until the launcher has finished reading it.
   const expectOnly = (content: string) => vi.waitFor(() => expect([read(), getLeftovers()]).toEqual([{ 'mods/a.jar': content }, []]))
   const expectOld = async () => {
     await expectOnly('old')
@@ -529,7 +529,7 @@ test('a game that was whole is so again when the player gives up what was to be 
   await service.giveUpInstall(path)
   await expectOld()
 
-  // Another choice ends what the player has paused, or pauses then.
+  // A new installation cancels a paused one, even if that is paused only later.
   for (const isEarly of [true, false]) {
     const paused = await begin([next, slow])
     if (isEarly) await paused.task.pause()
@@ -541,7 +541,7 @@ test('a game that was whole is so again when the player gives up what was to be 
   }
   await service.installInstanceFiles(update([next]))
 
-  // Once the files move, the new version is whole before the old one would be.
+  // An installation that is cancelled while its files are being moved still completes.
   vi.spyOn(instances, 'editInstance').mockImplementationOnce(async () => void tasks.at(-1)!.cancel())
   await service.installInstanceFiles({ ...update([old]), edit: { runtime: { minecraft: '1.21.1' } } })
   await expectOld()
@@ -550,7 +550,7 @@ test('a game that was whole is so again when the player gives up what was to be 
   const waiting = service.installInstanceFiles(update([old])).catch(() => 'gone')
   await instances.deleteInstance(path)
   expect([await last.ended, await waiting, readdirSync(getPath('instances'))]).toEqual(['CancelledError', 'gone', []])
-  // Nobody waits for the next game of this name.
+  // No installation of the deleted game blocks a new game of the same name.
   expect(await instances.createInstance({ name: basename(path) })).toBe(path)
   const paused = await begin([next, slow])
   await paused.task.pause()
@@ -574,7 +574,7 @@ test('a file that has gone is named, and keeps nothing else from being installed
   const getGame = () => instances.state.all[path]!
   const before = getGame().runtime.minecraft
 
-  // Nothing of the new version is there before all of it is.
+  // The game gets none of the new files before all are downloaded.
   const failure = await service.installInstanceFiles({ kind: 'update', path, files, upstream: pack('2'), edit }).catch((error) => error)
   expect(failure).toMatchObject({ files: ['mods/c.jar'], reason: [403, 503].map((statusCode) => ({ exception: { statusCode } })) })
   expect([Object.keys(read()).filter((name) => name.startsWith('mods')), getGame().runtime.minecraft]).toEqual([['mods/a-1.jar'], before])
@@ -587,7 +587,7 @@ test('a file that has gone is named, and keeps nothing else from being installed
   expect(JSON.parse(readFileSync(join(path, 'unresolved-files.json'), 'utf8')).map((file: InstanceFile) => file.path)).toEqual(['mods/b.jar', 'mods/c.jar'])
   expect(await service.hasOpenInstall(path)).toBe(false)
 
-  // The player finds them elsewhere: one as it should be, and another version of the other.
+  // The player adds the missing files by hand: one with the right content, and another version of the other.
   writeFiles(path, { 'mods/b.jar.disabled': 'b', 'mods/c.jar': 'another' })
   const state = await service.watchInstanceInstall(path)
   await vi.waitFor(() => expect(state.unresolvedFiles.map((file) => file.path)).toEqual(['mods/c.jar']))
@@ -606,7 +606,7 @@ test('a mod or a pack stays while its next version cannot be had, and makes room
   await update('2', [offer('mods/d.jar', 'd'), ...gone])
   expect(read()).toEqual({ 'mods/b-1.jar': 'b1', 'mods/c-1.jar.disabled': 'c1', 'mods/d.jar': 'd', 'resourcepacks/b-1.zip': 'p1' })
 
-  // A market has what the modpack's list could not bring. It stays switched off.
+  // A market has the new version of a mod that the modpack's servers did not have. The mod stays switched off.
   const [old, upgrade] = ['mods/c-1.jar', 'mods/c-2.jar'].map((name) => ({
     ...offer(name, name),
     path: `${name}.disabled`,
@@ -629,7 +629,7 @@ test('a mod makes room for its next version that the player has put beside it, a
   const state = await service.watchInstanceInstall(path)
   await vi.waitFor(() => expect(state.unresolvedFiles).toHaveLength(2))
 
-  // One that is off does not stand in for another.
+  // A new version that is switched off does not replace the old one.
   writeFiles(path, { 'mods/a-2.jar': 'a-2', 'mods/b-2.jar.disabled': 'b-2' })
   const b = { 'mods/b-1.jar': 'b-1', 'mods/b-2.jar.disabled': 'b-2' }
   await vi.waitFor(() => expect(read()).toEqual({ 'mods/a-2.jar': 'a-2', ...b, 'mods/other.jar': 'other' }))
@@ -661,7 +661,7 @@ test.each([true, false])(
       expect(read()).toEqual({ [`mods/a-${version - 1}.jar`]: `a${version - 1}` })
       writeFiles(path, { [`mods/a-${version}.jar`]: `a${version}` })
       await vi.waitFor(() => expect(read()).toEqual({ [`mods/a-${version}.jar`]: `a${version}` }))
-      // It is the modpack's own, so that an older version of the modpack takes it back.
+      // The added file counts as the modpack's own, so that an older version of the modpack replaces it.
       const getOrigins = () => getLock().files.map(({ path, original }: InstalledFile) => [path, original?.path])
       await vi.waitFor(() => expect(getOrigins()).toEqual([[`mods/a-${version}.jar`, undefined]]))
     }
@@ -704,11 +704,11 @@ test.each([
   world.offer(GAME_LIBRARIES, '')
 
   await expect(service.installInstanceFiles({ kind: 'new-game', path, files: [wrong, lost] })).rejects.toMatchObject(failure)
-  // What answers without a certificate may be the sign-in page of a hotel.
+  // An answer without a certificate may come from the sign-in page of a hotel's network.
   vi.spyOn(app, 'fetch').mockImplementation(async (url) => (`${url}` === 'http://files.test' ? new Response() : Promise.reject(new Error('No network'))))
   await expect(service.resumeInstanceInstall(path)).rejects.toMatchObject(failure)
   vi.mocked(app.fetch).mockRestore()
-  // It must not keep the player from being asked about the other one.
+  // The file from the unreachable server must not keep the player from being asked about the one with a wrong digest.
   expect(await service.resumeInstanceInstall(path)).toMatchObject([{ name: 'ChecksumNotMatchError' }])
   expect(await service.resumeInstanceInstall(path, [good])).toBeUndefined()
   expect(Object.values(read())).toEqual(['a'])
@@ -740,7 +740,7 @@ test('an update whose files were moved before a crash gets the rest of it, too',
   expect(instances.state.all[path]!.preExecuteCommand).toBeUndefined()
 })
 
-// What earlier versions have left behind, and whether it is kept when it fails again.
+// Records that earlier versions of the launcher have left. `kept` is the record that remains if the installation fails again.
 test.each<[name: string, file: string, facts: { oldFiles?: InstanceFile[]; isFromFriend?: boolean }, kept?: string]>([
   ['a modpack that no market knows', '.install-profile-market', { oldFiles: [] }, '.install-profile'],
   ['an update', '.install-profile', {}, '.install-profile'],
@@ -785,7 +785,7 @@ test('settings that a friend has shared again since the player saw the list are 
   expect(Object.values(read())).toEqual(['new'])
 })
 
-/** Files that friends share, and how the player takes them. */
+/** Stands in for friends who share files, and installs what the player takes from them. */
 function meetFriends({ app, path, service }: Pick<Awaited<ReturnType<typeof start>>, 'app' | 'path' | 'service'>) {
   const addresses = new Map<string, string>()
   const getHttpDownloadUrl = (url: string) => addresses.get(url)!
@@ -840,7 +840,7 @@ test("a friend's game follows its host, but for what the player has switched, ch
   const mods = new Map<string, Buffer>()
   async function make(name: string, version = '1') {
     const id = name.split('.')[0]!
-    // The time is in it, too.
+    // A mod's archive contains the time, so each is only created once.
     const content = mods.get(id + version) ?? (await createFabricMod(id, version))
     mods.set(id + version, content)
     return share('alice', `mods/${name}`, content)
@@ -859,18 +859,18 @@ test("a friend's game follows its host, but for what the player has switched, ch
   const [backup] = readdirSync(join(game.path, '.backups'))
   expect(readdirSync(join(game.path, '.backups', backup!, 'mods')).sort()).toEqual(['gone.jar', 'mine.jar.disabled', 'off.jar.disabled', 'on.jar'])
 
-  // The player goes on with the present version of one.
+  // The player keeps the present version of one mod.
   const others = await Promise.all(['on.jar.disabled', 'off.jar'].map((name) => make(name)))
   await game.service.installInstanceFiles({ kind: 'friend', path: game.path, files: [...others, await make('mine.jar', '2')], untouched: ['mods/same-2.jar'] })
   expect(list()).toHaveLength(6)
 
-  // One alone is no other version of the whole. A copy that is off has no say in it.
+  // A single new mod removes none of the friend's others. A switched-off copy of it changes nothing.
   writeFiles(game.path, { 'mods/old.jar.disabled': await createFabricMod('same', '0') })
   await take(await make('same.jar', '2'))
   expect(list()).toHaveLength(6)
   expect(readFileSync(join(game.path, 'mods/same.jar'))).toEqual(mods.get('same2'))
 
-  // Whoever leaves the friend's mods alone also keeps those that the friend has deleted.
+  // A player who takes none of the friend's mods also keeps those that the friend has deleted.
   const untouched = ['on.jar.disabled', 'mine.jar', 'same.jar'].map((name) => `mods/${name}`)
   await game.service.installInstanceFiles({ kind: 'friend', path: game.path, files: [share('alice', 'config/a.txt', 'a')], untouched })
   expect(list()).toHaveLength(6)
@@ -957,14 +957,14 @@ test('what another instance has is neither downloaded nor stored again, and an a
     name: 'UnzipFileNotFoundError',
   })
   expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
-  // Another one of this name is no help.
+  // Another archive of this name does not contain the file.
   writeFileSync(archive, await createArchive({ c: 'other' }))
   expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
   writeFileSync(archive, await createArchive({ c: 'c' }))
   expect(await service.resumeInstanceInstall(path)).toBeUndefined()
   expect(readFileSync(join(path, 'config/c'), 'utf8')).toBe('c')
 
-  // Once its files are unpacked, nobody needs it.
+  // Once its files are unpacked, the archive is no longer needed.
   world.disturb(/late\.jar/, { status: 503 })
   const unpacked = { ...zipped, path: 'config/d', size: 1 }
   await expect(
@@ -994,7 +994,7 @@ test('a resource pack from a market shows what it says of itself', async () => {
   await service.installInstanceFiles({ kind: 'market', path, files: [file] })
   await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, resourcepack: { description: 'Bright' } }))
 
-  // The other market has the same file, and finds it there.
+  // Another market has the same file. Its project is stored as well.
   const curseforge = { projectId: 1, fileId: 2 }
   await service.installInstanceFiles({ kind: 'market', path, files: [{ ...file, modrinth: undefined, curseforge }] })
   await vi.waitFor(() => expect(state.files[0]?.metadata).toMatchObject({ modrinth: file.modrinth, curseforge }))

@@ -154,7 +154,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const paths = state.unresolvedFiles.map((file) => file.path)
         places = paths.length > 0 && !watcher.closed ? watchFiles(path, paths, removeFound, this.error) : undefined
       }
-      /** Updates the list when the player adds missing files by hand. */
+      /** Updates the list of missing files when the player adds some by hand. */
       const removeFound = async () => {
         const files = await records.readUnresolved()
         if (files.length >= state.unresolvedFiles.length) return
@@ -391,7 +391,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
 const getStatusId = (path: string) => `instance-install://${path}`
 
-/** Only updates have an upstream that is checked. Files of a market or a friend may be added to any instance. */
+/** Converts a request. Only updates name a modpack, which must be that of the instance: files of a market or a friend fit any. */
 function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
   const { kind, files } = options
   switch (kind) {

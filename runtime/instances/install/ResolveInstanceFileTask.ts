@@ -101,7 +101,7 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
 
 const hasAddress = ({ downloads = [] }: InstanceFile) => downloads.some((url) => url.startsWith('http'))
 
-/** Returns whether any file got a new URL. */
+/** Adds download URLs to files. Returns whether any file got a new one. */
 function addUrls(files: InstanceFile[], getUrls: (file: InstanceFile) => string[]): boolean {
   let isAdded = false
   for (const file of files) {
@@ -114,7 +114,7 @@ function addUrls(files: InstanceFile[], getUrls: (file: InstanceFile) => string[
   return isAdded
 }
 
-/** A version may have several files, and only one has the right digest. */
+/** Download URLs of a file on Modrinth. A version may have several files, and only one has the right digest. */
 function getModrinthUrls({ path, hashes }: InstanceFile, version: ModrinthVersion | undefined): string[] {
   if (!version) return []
   const file = hashes.sha1

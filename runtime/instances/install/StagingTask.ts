@@ -9,10 +9,10 @@ import { makeFolder } from '../../files/makeFolder.ts'
 
 /** A file that is to be put into the workspace. */
 export interface StagingJob {
-  /** Its path in the instance. */
+  /** Path of the file in the instance. */
   path: string
   destination: string
-  /** In bytes. */
+  /** Size of the file, in bytes. */
   size: number
 }
 

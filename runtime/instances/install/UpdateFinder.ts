@@ -25,13 +25,13 @@ import { getWorld } from './worlds.ts'
 
 interface FoundUpdates {
   updates: InstanceFileUpdate[]
-  /** The new files that have no place: their names lead elsewhere, or a folder stands there. */
+  /** New files that cannot be installed: their path leads out of the instance, or a folder is in the way. */
   refused: InstanceFile[]
 }
 
 /** Decides what an installation changes in an instance: before its files are fetched, and once more when they are there. */
 export class UpdateFinder {
-  /** @param learnFiles has the index know which files a version of a modpack has */
+  /** @param learnFiles stores in the index which files a version of a modpack has */
   constructor(
     private readonly resources: ResourceManager,
     private readonly worker: ResourceWorker,
@@ -39,15 +39,18 @@ export class UpdateFinder {
     private readonly learnFiles: (upstream: InstanceUpstream) => Promise<unknown>,
   ) {}
 
-  /** Finds what became of each file since its giver gave it last. Fails when an update is one of another modpack. */
+  /**
+   * Pairs each new file with the version that the instance got from the same source before: its modpack, the market or a friend.
+   * Fails if an update is one of another modpack.
+   */
   async findPairs(path: string, plan: InstallPlan): Promise<FilePair[]> {
     const bounds = new InstallBounds(path, this.resources.context.root)
-    // Of a friend's mods that the player leaves, only the paths are known. They are no mods that the friend has deleted.
+    // Of a friend's mods that the player does not take, only the paths are known. They must not count as deleted by the friend.
     const left = plan.kind === 'friend' ? (plan.untouched ?? []).map((name): InstanceFile => ({ path: name, hashes: {} })) : []
     return pairFiles(await bounds.filter(await this.#findGiven(path, plan)), await bounds.filter([...plan.files, ...left]))
   }
 
-  /** What the giver has given to the instance so far. */
+  /** Files that the instance has got so far from its modpack, a market or a friend, whichever this installation is from. */
   async #findGiven(path: string, { kind, files, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
     const friend = getFriendOf(files)
     // A player who takes no mods now also keeps those that the friend has deleted.
@@ -61,9 +64,9 @@ export class UpdateFinder {
   /**
    * Finds what an installation changes.
    * @param plan its mods get the names that they will have, on or off
-   * @param pairs what `findPairs` found
-   * @param staged where the new files wait, by the paths that their giver has for them. Once they are fetched, it is sure which mods
-   * they are, and the player may have switched or deleted some in the meantime
+   * @param pairs result of `findPairs`
+   * @param staged paths of the new files in the workspace, by their paths in the plan. Once they are downloaded, it is sure which
+   * mods they are, and the player may have switched or deleted some in the meantime
    */
   async find(path: string, plan: InstallPlan, pairs: FilePair[], staged?: ReadonlyMap<string, string>): Promise<FoundUpdates> {
     const kind = getFriendOf(plan.files) ? 'friend' : plan.kind
@@ -71,7 +74,8 @@ export class UpdateFinder {
     const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
     // After the download, files that did not have to be fetched are as they were. Only mods and worlds need a second look.
     const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
-    // A friend who shares fewer than half of the mods of last time, such as one that was mended, has not deleted the others.
+    // If a friend shares fewer than half of the mods of last time, such as a single repaired one, the others do not count as
+    // deleted.
     const given = pairs.filter(({ before }) => before)
     const isWhole = kind !== 'friend' || given.filter(({ now }) => now).length >= given.length / 2
     const open = pairs.filter((pair) => (isWhole || pair.now) && !isSettled(pair))
@@ -91,7 +95,7 @@ export class UpdateFinder {
     return { updates, refused: plan.files.filter((file) => !placed.has(file) && !isUntouched(file)) }
   }
 
-  /** Instances from before there were locks, or from another launcher, have the files of the modpack that they came from. */
+  /** Files of the modpack of an instance without `instance-lock.json`, which is from another launcher or an earlier version. */
   async #getLegacyLock(path: string) {
     const { all } = await this.instances.getSharedInstancesState()
     const upstream = all[path]?.upstream
@@ -118,9 +122,8 @@ export class UpdateFinder {
 }
 
 /**
- * Has folders of the last version make room for files, if all that is in them goes anyway. Answers with the files that other folders
- * keep from their places.
- * @param updates gets the files that have room
+ * Lets new files replace folders in which everything is removed anyway. Returns the files that are blocked by other folders.
+ * @param updates gets the new files that are not blocked
  */
 async function replaceFolders(path: string, files: InstanceFile[], updates: InstanceFileUpdate[]): Promise<InstanceFile[]> {
   const leaving = new Set(updates.flatMap(({ file, operation }) => (operation.endsWith('remove') ? [join(path, file.path)] : [])))
@@ -134,7 +137,7 @@ async function replaceFolders(path: string, files: InstanceFile[], updates: Inst
   return blocked
 }
 
-/** How the index knows a version of a modpack. */
+/** URI of a version of a modpack in the index. */
 export function getModpackUri(upstream: InstanceUpstream): string | undefined {
   if (upstream.type === 'modrinth-modpack') return `modrinth:${upstream.projectId}:${upstream.versionId}`
   return upstream.type === 'curseforge-modpack' ? `curseforge:${upstream.modId}:${upstream.fileId}` : undefined

@@ -10,7 +10,7 @@ export type CompareContent = (present: ResourceFile, listed: InstanceFile) => Pr
 /** In order of preference: the index already has the first for most files, and archives contain the second. */
 const ALGORITHMS = ['sha1', 'crc32', 'sha512', 'sha256', 'md5']
 
-/** Each file is read once, however often it is compared. */
+/** Creates a function that compares present files with listed ones. It reads each file only once. */
 export function createComparison(getDigest: GetDigest): CompareContent {
   const digests = new Map<string, Promise<string | undefined>>()
   return async (present, { hashes, size }) => {

@@ -14,8 +14,8 @@ export const isMod = ({ path }: Pick<InstanceFile, 'path'>) => /^mods\/[^./][^/]
 
 /**
  * Adds to new mods the versions that the player has of them from elsewhere, as no game starts with two versions of a mod. Such a
- * file may have any name. It is recognised by what mod loaders call the mods in it, or else by its project.
- * @param staged where the new files wait, once they are fetched
+ * file may have any name. It is recognised by the mod ids in it, or else by its project in a market.
+ * @param staged paths of the new files in the workspace, once they are downloaded
  */
 export async function findOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager, staged?: ReadonlyMap<string, string>) {
   const coming = files.filter(({ now }) => now && isMod(now) && (!staged || staged.has(getGiven(now).path)))
@@ -42,7 +42,7 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
   }
 }
 
-/** The mods of an instance that are in none of the giver's lists. */
+/** Mods of the instance that are not among these files, neither in the old version nor in the new one. */
 async function listOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager): Promise<InstalledFile[]> {
   const listed = new Set(files.flatMap(({ before, now }) => [before?.path.toLowerCase(), now?.path.toLowerCase()]))
   const paths = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`)
@@ -54,12 +54,12 @@ async function listOwnMods(instancePath: string, files: MergedFile[], resources:
   )
 }
 
-/** What the index knows of mods that are not fetched yet, as another game may have them, or of the versions before them. */
+/** Mod ids of new files before their download, as far as the index knows them from other instances or from earlier versions. */
 async function findKnownIds(files: MergedFile[], resources: ResourceManager): Promise<string[][]> {
   const getHashes = ({ before, now }: MergedFile) => [before, now].flatMap((file) => file?.hashes.sha1 ?? [])
   const known = await resources.getUrisByHash(files.flatMap(getHashes))
   return files.map((file) => known.flatMap(({ sha1, uri }) => (getHashes(file).includes(sha1) ? [getId(uri)] : [])))
 }
 
-/** "fabric:bees:1.0" names the mod "bees". */
+/** Id of a mod in a URI of the index: "bees" for "fabric:bees:1.0". */
 const getId = (uri: string) => uri.split(':')[1] ?? ''

@@ -5,7 +5,7 @@ import { exists } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 
-/** File in the folder of an instance. */
+/** File in the folder of an instance that lists the mods from friends. */
 const GIVEN_MODS = 'friend-mods.json'
 
 /** A mod as the friend shared it. The path tells whether it was on or off. */

@@ -35,7 +35,7 @@ test.each<[oldFile: Facts | undefined, newFile: Facts | undefined, operation: st
   [crc32('7'), crc32('7', 5), 'add'],
   [crc32('8'), undefined, 'backup-remove'],
   [{ hashes: { md5: 'now' } }, undefined, 'remove'],
-  // Without a digest, nobody knows whose it is.
+  // Without a digest, the file may be the player's own.
   [{ size: 4 }, undefined, 'backup-remove'],
   [{ size: 4 }, { size: 4 }, 'keep'],
   [{ size: 4 }, {}, 'backup-add'],
@@ -79,7 +79,7 @@ test('what the player has set up in the game stays, whatever the new version has
   }
   const untouched = await computeFileUpdates(root, before!, [], async () => 'old')
   expect(untouched.map((update) => [update.operation, update.isPlayersChoice])).toEqual(names.map(() => ['remove', undefined]))
-  // The player has it in common with other games.
+  // The player shares the list of servers with other games, through a hard link.
   linkSync(join(root, 'servers.dat'), join(root, 'shared.dat'))
   const [, shared] = await computeFileUpdates(root, before!, [], async () => 'old')
   expect(shared).toMatchObject({ operation: 'backup-remove', isPlayersChoice: true })
@@ -165,7 +165,8 @@ test.each(['mods/Bees.jar', 'config/Bees.txt'])(
   'a file whose name is only spelled in another way stays, where the disk makes no difference: %s',
   async (path) => {
     const root = createTestFolder()
-    // Such a disk answers for both names, with two numbers if it is a memory stick, and lists one.
+    // A disk that ignores the case finds the file by both names, but lists only one. On memory sticks, each name has its own inode
+    // number.
     writeFiles(root, { [path]: 'bees', [path.toLowerCase()]: 'bees' })
     vi.mocked(readdir).mockResolvedValueOnce([basename(path)] as never)
     const [before, now] = [path, path.toLowerCase()].map((path): InstanceFile => ({ path, hashes: { sha1: 'bees' } }))

@@ -21,16 +21,16 @@ const SETTINGS = ['options.txt', 'optionsof.txt', 'optionsshaders.txt', 'servers
 const FILES_AT_ONCE = 64
 
 export interface MergedFile extends FilePair {
-  /** Of a mod: the versions that the player has from elsewhere. */
+  /** For a mod, the versions that the player has from elsewhere. */
   own?: InstanceFile[]
 }
 
 /**
- * Merges new files into an instance. For each file, it finds what its giver gave before, what the player has, and what the giver has
- * now, and applies the rule for these three states. Returns the changes of each file.
+ * Merges new files into an instance. The rule for each file depends on what its source (modpack, market or friend) had before and
+ * has now, and on what the player has. Returns the changes for each file.
  * @param files the new mods among them get the names that they will have, on or off
- * @param isReady whether a new file can be installed. If not, the file that it would replace stays, since worlds lose the blocks of a
- * mod that is removed
+ * @param isReady whether a new file can be installed. If not, the file that it would replace stays, since worlds lose the blocks of
+ * a mod that is removed
  */
 export async function mergeFiles(
   instancePath: string,
@@ -45,8 +45,8 @@ export async function mergeFiles(
   const worlds = await findPlayersWorlds(instancePath, files, compare)
 
   /**
-   * Finds what the player has of a file.
-   * @param present the present file, if it has the path at which the giver put it before
+   * Finds out what the player has in place of a file.
+   * @param present the present file, if it has the path at which it was installed
    * @param hasOther whether the new file would replace something else
    */
   async function findMine({ before, now }: FilePair, present: ResourceFile | undefined, hasOther: boolean): Promise<Mine> {

@@ -2,30 +2,30 @@ import type { InstallKind } from '#shared/instances/InstanceFile'
 
 /** What the player has of a mod, a pack or any other file. */
 export type Mine =
-  /** The file that its giver gave. */
+  /** The file as it was installed from its source: the modpack, a market or a friend. */
   | 'given'
-  /** That file switched on or off, or another version that the player has taken from a market in its place. */
+  /** The installed file switched on or off, or another version that the player has taken from a market in its place. */
   | 'replaced'
-  /** The file with other content. */
+  /** The installed file, but with changed content. */
   | 'changed'
   /** What exists nowhere else: the settings of the game, and worlds in which the player has played. */
   | 'personal'
-  /** The player has deleted a mod, a pack or a world that was given. */
+  /** Nothing, as the player has deleted an installed mod, pack or world. */
   | 'deleted'
-  /** Nothing: the file was never given, or is gone without being a mod, a pack or a world. */
+  /** Nothing, as the file was never installed, or is gone without being a mod, a pack or a world. */
   | 'absent'
   /** A file that came from elsewhere, in the same place or with the same mod in it. */
   | 'own'
 
-/** What the giver has now: the same as before, another version, or nothing any more. */
+/** What the source of a file has now: the same as before, another version, or nothing any more. */
 type Now = 'same' | 'other' | 'none'
 
 type Rule =
-  /** The player goes on with what they have. */
+  /** The player's file stays as it is. */
   | 'leave'
-  /** The game gets what the giver has now, or loses what the giver has dropped. */
+  /** The game gets the source's present version, or loses the file if the source no longer has it. */
   | 'follow'
-  /** The same, and what the player had goes to the backups. */
+  /** Like "follow", but the player's file is moved to the backups. */
   | 'follow, copy'
   /** The same as "follow", but the user has to tick it in the list that is shown before an update. */
   | 'ask'
@@ -46,7 +46,10 @@ const MODPACK: Rules = {
 /** The player may delete a mod while its upgrade is being downloaded. The upgrade then stays away, too. */
 const MARKET: Rules = { ...MODPACK, deleted: { same: 'leave', other: 'leave', none: 'leave' } }
 
-/** No server has the files of a friend, so that each leaves a copy. What the player has switched or changed stays when the friend drops it. */
+/**
+ * Replaced files of friends go to the backups, as no server has them. Files that the player has switched or changed stay when the
+ * friend no longer has them.
+ */
 const FRIEND: Rules = {
   ...MODPACK,
   given: { same: 'follow, copy', other: 'follow, copy', none: 'follow, copy' },
@@ -57,5 +60,5 @@ const FRIEND: Rules = {
 
 const RULES: Record<InstallKind, Rules> = { 'new-game': MODPACK, update: MODPACK, market: MARKET, friend: FRIEND }
 
-/** Decides what becomes of a file that is not yet as its giver has it now. */
+/** Decides what happens to a file that differs from the present version of its source. */
 export const decide = (kind: InstallKind, mine: Mine, now: Now): Rule => RULES[kind][mine][now]

@@ -4,9 +4,7 @@ import { getSwitchedPath, isOff } from '#shared/instances/switchedMods'
 import { exists } from '../../files/presence.ts'
 import { getGiven } from './pairFiles.ts'
 
-// Players switch mods off and on, which gives them other names.
-
-/** Finds a file of an instance under the name that it has by now. */
+/** Finds a file of an instance by its present name: switching a mod on or off renames it. */
 export async function findSwitched(instancePath: string, file: InstalledFile): Promise<InstalledFile> {
   if (!file.path.startsWith('mods/') || (await exists(join(instancePath, file.path)))) return file
   const path = getSwitchedPath(file.path)
@@ -14,9 +12,9 @@ export async function findSwitched(instancePath: string, file: InstalledFile): P
 }
 
 /**
- * Gives a new mod the name that it will have: on or off as the player has the present one, if that is the player's choice, or else as
- * its giver has it.
- * @param before the present version, if the same giver gave it
+ * Gives a new mod the name that it will have: on or off as the player has switched the present one, or else as in the modpack, the
+ * market or the friend's game.
+ * @param before the present version, if it is from the same source
  * @param own the present versions that came from elsewhere
  * @param names of all new files, in small letters. Some modpacks have a mod twice, on and off
  */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { pairFiles } from './pairFiles.ts'
 
-/** "red-1@red" is a mod of the project "red". */
+/** Creates files from their names: "red-1@red" is a mod of the market's project "red". */
 const list = (text: string) =>
   text.split(' ').map((name): InstanceFile => {
     const [file, projectId] = name.split('@')

@@ -3,16 +3,16 @@ import { compareProjects, getProjects } from '#shared/instances/modIdentity'
 import { getModName } from '#shared/instances/switchedMods'
 import { isContentFile } from '../content/isContentFile.ts'
 
-/** A mod, a pack or any other file, as its giver gave it before, and as the giver has it now. */
+/** A file as it was installed from a modpack, a market or a friend, and as that source has it now. */
 export interface FilePair {
   before?: InstalledFile
   now?: InstalledFile
 }
 
-/** The file as its giver has it, without what the player has made of it. */
+/** The file as its source has it, without the player's changes. */
 export const getGiven = (file: InstalledFile): InstanceFile => file.original ?? file
 
-/** By what the next version of a file is recognised. The surest signs come first. */
+/** Names and ids by which the next version of a file is recognised, the surest first. */
 function getSigns(file: InstalledFile): string[][] {
   const given = getGiven(file)
   const name = getModName(given)
@@ -25,8 +25,8 @@ function getSigns(file: InstalledFile): string[][] {
 }
 
 /**
- * Finds what became of each file between two lists of the same giver. Some projects have several mods, so that each file is the
- * next version of one other at most.
+ * Pairs the files in two lists from the same source with their next versions. Some projects have several mods, so each file is the
+ * next version of at most one other.
  */
 export function pairFiles(before: InstalledFile[], now: InstalledFile[]): FilePair[] {
   const left = new Map(now.map((file) => [getGiven(file).path, file]))

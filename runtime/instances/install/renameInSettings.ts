@@ -6,8 +6,8 @@ import { GROUPS } from '../content/InstanceModsGroupService.ts'
 import { editPresent, renameChosenPacks } from '../renameChosenPacks.ts'
 
 /**
- * After an update, has the options of the game and the groups of its mods name the new files in place of the old ones. So the game goes
- * on with the packs that the player has chosen.
+ * After an update, replaces the names of old files in the game's options and in the groups of mods. So the game keeps the packs
+ * that the player has chosen.
  */
 export async function renameInSettings(instancePath: string, updates: InstanceFileUpdate[]): Promise<void> {
   await renameChosenPacks(instancePath, {
@@ -18,7 +18,7 @@ export async function renameInSettings(instancePath: string, updates: InstanceFi
   if (mods.size > 0) await editPresent(join(instancePath, GROUPS), (text) => renameMods(text, mods))
 }
 
-/** The groups, with mods under other names. There, a mod has the same name on and off. */
+/** Renames mods in the text of the file of mod groups. There, a mod has the same name on and off. */
 function renameMods(text: string, mods: Map<string, string>): string {
   const names = new Map([...mods].map((pair) => pair.map(getPathWhenOn) as [string, string]))
   const groups: Record<string, ModGroup> = JSON.parse(text)
@@ -26,7 +26,7 @@ function renameMods(text: string, mods: Map<string, string>): string {
   return JSON.stringify(groups, undefined, 2)
 }
 
-/** The new names of what lies in a folder, by the old ones. */
+/** New names of the updated files in a folder, by their old names. */
 function findRenamed(updates: InstanceFileUpdate[], folder: string): Map<string, string> {
   const list = (end: string) =>
     updates.flatMap(({ file, operation, mod }) =>

@@ -39,10 +39,10 @@ export async function findPlayersWorlds(instancePath: string, pairs: FilePair[],
 }
 
 /**
- * Has each world of a friend or a modpack take the place of the one that the player has played as a whole, which goes to the
- * backups as a whole: regions of the one would not fit into the other.
- * @param untouched the paths that shall stay as they are
- * @param staged what has been fetched, once it has
+ * Replaces a world that the player has played with that of a friend or a modpack, as a whole: regions of one would not fit into the
+ * other. The old world goes to the backups.
+ * @param untouched paths that must stay as they are
+ * @param staged paths of the downloaded files, once there are any
  */
 export async function replaceWorlds(
   instancePath: string,
@@ -52,14 +52,14 @@ export async function replaceWorlds(
 ): Promise<InstanceFileUpdate[]> {
   const paths = new Set(updates.map(({ file }) => file.path))
   const changed = updates.flatMap(({ file, operation }) => (operation.startsWith('backup') ? (getWorld(file.path) ?? []) : []))
-  // Without this file, it is no whole world that comes, and the rest of the present one stays.
+  // Without `level.dat`, the new files are not a whole world, and only replace single files of the present one.
   const worlds = new Set(changed.filter((world) => paths.has(`${world}/level.dat`)))
 
   const whole = updates.map((update): InstanceFileUpdate => {
     const { file, operation } = update
-    // The player may have played only while files were fetched, among which this one was not. Then it stays in the new world.
+    // If the player has begun to play during the download, files that are the same in both worlds were not downloaded. They stay.
     if (operation !== 'keep' || !worlds.has(getWorld(file.path) ?? '') || staged?.has(file.path) === false) return update
-    // The file is the same in both worlds. Each needs one, and this machine has it.
+    // A file that is the same in both worlds is needed twice: in the new world and in the backup. It is copied on this machine.
     const present = pathToFileURL(join(instancePath, file.path)).href
     return { file: { ...file, downloads: [present, ...(file.downloads ?? [])] }, operation: 'backup-add' }
   })

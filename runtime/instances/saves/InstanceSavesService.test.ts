@@ -29,7 +29,7 @@ beforeAll(async () => {
   worlds.close()
 })
 
-/** Files of worlds, one in each of the given folders. */
+/** Paths and contents of a test's worlds, one in each of the given folders. */
 const worlds = (...folders: string[]) =>
   Object.fromEntries(
     folders.flatMap((folder) => [

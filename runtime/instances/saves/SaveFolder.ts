@@ -129,7 +129,10 @@ export class SaveFolder {
     }
   }
 
-  /** @param put creates the world at a path, and rejects if that exists */
+  /**
+   * Puts a world into this folder, under another name if its own is taken.
+   * @param put creates the world at a path, and rejects if that exists
+   */
   async #place(name: string, put: (path: string) => Promise<unknown>, vary = (name: string, attempt: number) => `${name} (${attempt})`): Promise<string> {
     await this.#make()
     for (let attempt = 0; ; attempt++) {

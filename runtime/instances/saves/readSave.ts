@@ -10,7 +10,10 @@ export const CURSEFORGE_MARKER = '.curseforge'
 /** Maximum size of `.curseforge`, in bytes. It may come from a modpack, and all windows get its content. */
 const MAX_MARKER_SIZE = 1024
 
-/** @param instanceName empty for a shared world */
+/**
+ * Reads what the list of worlds shows of a world.
+ * @param instanceName empty for a shared world
+ */
 export async function getInstanceSaveHeader(path: string, instanceName = ''): Promise<InstanceSaveHeader> {
   const icon = getMediaUrl(join(path, 'icon.png'))
   return { path, instanceName, name: basename(path), linkTo: await getLinkTarget(path), icon }
