@@ -17,7 +17,7 @@ import { findGameDataFolder } from './setup/findGameDataFolder.ts'
 import { rememberGames, updateStoredPaths } from './setup/knownGames.ts'
 import { getUrlFromArguments } from './startupUrl.ts'
 
-/** Parts that differ between the desktop and tests. */
+/** Parts of the launcher that tests replace. */
 interface DesktopLauncherAppParts extends LauncherAppParts {
   plugins: LauncherAppPlugin[]
   createSecretStorage(app: LauncherApp): SecretStorage
@@ -27,7 +27,7 @@ interface DesktopLauncherAppParts extends LauncherAppParts {
 /** Delay before the launcher registers as the handler of its links, in ms. Doing it earlier would slow down the first page. */
 const SCHEME_DELAY = 3000
 
-/** The constructor runs all plugins, and `start` opens the first window. */
+/** The main process of the launcher. The constructor runs all plugins, and `start` opens the first window. */
 export class DesktopLauncherApp extends LauncherApp {
   readonly secretStorage: SecretStorage
   readonly controller: LauncherAppController

@@ -21,7 +21,7 @@ async function startUpdate(script: string) {
   const startAnother = (code: number) => {
     if (code !== 1) return
     goBack('It has ended before it could show a window.')
-    // If the folder is read-only, the update is still active, and would be started again and again.
+    // If the folder is read-only, the failed update could not be marked, and would be started again and again.
     if (!folder.hasUpdate) startProgram(process.argv.slice(2))
   }
   process.once('exit', startAnother)
@@ -36,6 +36,6 @@ async function startUpdate(script: string) {
 
 function goBack(reason: unknown) {
   console.error('The installed update cannot start, so the launcher goes back to the version before.', reason)
-  // If the disk is full, the update itself is intact. It is unpacked when there is space.
+  // On a full disk, the update could not be unpacked, but is intact. The next start with enough space unpacks it.
   if (!String(reason).includes('ENOSPC')) folder.putAside()
 }

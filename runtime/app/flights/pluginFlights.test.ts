@@ -30,7 +30,7 @@ beforeEach(() => {
   cacheFile = join(createTestFolder(), 'flights.json')
 })
 
-/** Starts the flights plugin, and returns the flights with the script that pages load. */
+/** Starts the plugin for the feature switches, and returns them with the script that pages load. */
 async function start(...services: string[]) {
   const { app, logger } = createTestApp()
   const protocol = new LauncherProtocolHandler()

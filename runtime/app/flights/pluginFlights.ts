@@ -7,7 +7,7 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 import { FLIGHT_SERVICES } from '../../network/services.ts'
 
-/** Timeout for the flights at the first start, in ms. Later starts use the stored ones at once. */
+/** Timeout for downloading the feature switches at the first start, in ms. Later starts use the stored ones at once. */
 const FIRST_FETCH_TIMEOUT = 2000
 
 /** Provides the flights, which are switches of features, to the main process and, as a script, to pages. */
@@ -15,7 +15,7 @@ export function pluginFlights(app: LauncherApp) {
   return provideFlights(app, FLIGHT_SERVICES)
 }
 
-/** @param services URLs of the flights. Each is only requested if those before it cannot be reached */
+/** @param services URLs of the feature switches. Each is only requested if those before it cannot be reached */
 export async function provideFlights(app: LauncherApp, services: string[]) {
   const logger = app.getLogger('Flights')
   const cacheFile = join(app.appDataPath, 'flights.json')

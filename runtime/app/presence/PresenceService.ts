@@ -54,7 +54,7 @@ export class PresenceService extends AbstractService implements PresenceServiceM
 
   #connect(): Promise<Client> {
     if (this.#connection) return this.#connection
-    // `#connection` may already hold a newer connection, which has to stay.
+    // Forgets a connection that has failed or ended. `#connection` may already hold a newer one, which has to stay.
     const forget = () => {
       if (this.#connection === connection) this.#connection = undefined
     }
@@ -64,7 +64,7 @@ export class PresenceService extends AbstractService implements PresenceServiceM
     return connection
   }
 
-  /** Opens a connection with its own client, as a client cannot connect again after a failure. */
+  /** Connects to Discord, each time with a new client: a client cannot connect again after a failure. */
   async #open(onEnd: () => void): Promise<Client> {
     if (!this.applicationId) throw new Error('This build of the launcher has no application at Discord.')
     const { Client } = await import('@xhayper/discord-rpc')

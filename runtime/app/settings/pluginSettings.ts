@@ -10,7 +10,7 @@ import { interfaceLanguages } from '../../windows/interfaceLanguages.ts'
 
 const SAVE_DELAY = 1000
 
-/** Other fields of the settings' state are not saved. */
+/** Names of the settings that are saved. The shared state has further fields. */
 const SAVED = SettingSchema.required as (keyof SettingsData)[]
 
 export async function pluginSettings(app: LauncherApp) {

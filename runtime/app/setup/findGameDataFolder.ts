@@ -33,7 +33,7 @@ async function waitForChoice(app: LauncherApp): Promise<string> {
   const folder = await new Promise<string>((resolve) => {
     app.controller.handle('bootstrap', (_request, chosen: string) => resolve(chosen), true)
   })
-  // If writing the file fails, this start still works, and the next one asks the user again.
+  // If the path of the folder cannot be stored, this start still works, and the next one asks the user again.
   await writeRoot(app, folder).catch(app.logger.error)
   return folder
 }

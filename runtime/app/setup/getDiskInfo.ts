@@ -4,7 +4,7 @@ import type { Drive } from '#shared/setup/gameDataFolder'
 /** Timeout for the list of drives, in ms. The setup page waits for it, and a disconnected network drive may never answer. */
 const PATIENCE = 4000
 
-/** Throws if the system does not report the drives. */
+/** Lists the drives of this machine. Throws if the system does not report them. */
 export async function getDiskInfo(): Promise<Drive[]> {
   if (process.platform === 'win32') {
     // -NoProfile, as the output of the user's PowerShell profile would come before the list.

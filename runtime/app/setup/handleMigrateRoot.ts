@@ -35,7 +35,7 @@ const migrationCandidates = [
   'options.txt',
 ]
 
-/** A part of the move that is done. */
+/** A file or folder that was already moved with the game data, and the function that moves it back. */
 interface Step {
   from: string
   to: string
@@ -66,7 +66,7 @@ export async function handleMigrateRoot(source: string, logger: Logger, app: Lau
   logger.log(`Try to use rename to migrate the files: ${source} -> ${destination}`)
   const windowOpened = controller.startMigrate().catch((error) => logger.warn('Fail to open the migration window', error))
   const succeeded = await migrate(source, destination, !!begun, logger, app)
-  // Wait for the window: if it opened later, it would not be closed.
+  // Wait until the window with the progress is open: if it opened later, it would not be closed.
   await windowOpened
   await controller.endMigrate(succeeded ? { from: source, to: destination } : undefined)
   return succeeded ? destination : source
@@ -90,7 +90,8 @@ async function migrate(source: string, destination: string, isBegun: boolean, lo
       throw new AnyError('MigrationLostError', `${destination} does not hold what was moved there`, {}, { folder: destination })
     }
     const [oldPlace, newPlace] = await Promise.all([source, destination].map((folder) => stat(folder).catch(handleOnlyNotFound)))
-    // Between disks, entries are copied. Within one disk they are renamed, so one in both folders was created again since.
+    // Whether an entry in the new folder is a copy, as after a move between disks. Within one disk, entries are renamed, so one
+    // in both folders was created again since.
     const isCopy = (name: string) => names.includes(name) && oldPlace?.dev !== newPlace?.dev
     for (const name of moved) {
       const [from, to] = [join(source, name), join(destination, name)]

@@ -32,13 +32,13 @@ async function readMark(app: LauncherApp, folder: string): Promise<{ id?: string
   return { id, places: known?.id === id ? [known.folder] : [] }
 }
 
-/** Whether the game data folder has lost its id. Any id is accepted, as an empty mount point has none. */
+/** Whether the game data folder no longer contains a file with an id, as at the empty mount point of a missing disk. */
 export async function hasLostId(app: LauncherApp, folder: string): Promise<boolean> {
   const known = await tryReadJson(getKnownFile(app))
   return known?.folder === folder && !(await readMark(app, folder)).id
 }
 
-/** Writes the id into the folder to which the games move. Returns a function that undoes this. */
+/** Writes the id of the game data folder into the folder to which the games move. Returns a function that undoes this. */
 export async function markMovedGames(app: LauncherApp, from: string, to: string): Promise<() => Promise<void>> {
   await writeMark(app, from, to)
   return () => unlink(getMarkFile(to)).catch(handleOnlyNotFound)
@@ -64,7 +64,7 @@ export async function updateStoredPaths(app: LauncherApp, folder: string): Promi
   return before
 }
 
-/** Stores path and id of the game data folder. While its disk is missing, no files can be created at its mount point. */
+/** Stores path and id of the game data folder, and watches its disk. While that is missing, no files can be created at its mount point. */
 export async function rememberGames(app: LauncherApp, folder: string): Promise<void> {
   const { id, places } = await readMark(app, folder)
   const known = JSON.stringify({ folder, id: id && places.at(-1) === folder ? id : await writeMark(app, folder, folder) })

@@ -37,7 +37,7 @@ export function pluginSetup(app: LauncherApp) {
   })
 }
 
-/** Users without administrator rights cannot write to every drive. */
+/** Returns the drives on which the user can store the game data. Without administrator rights, some are read-only. */
 export async function findFitDrives(drives: Drive[], defaultPath: string, platform: LauncherApp['platform']) {
   const fit: SetupPreset['drives'] = []
   for (const drive of drives.filter(({ available }) => available > LEAST_ROOM)) {

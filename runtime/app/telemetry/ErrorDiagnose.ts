@@ -18,13 +18,13 @@ export class ErrorDiagnose {
     if (!isAboutFullDisk(error)) return false
     const isKnown = this.isDiskFull
     this.isDiskFull = true
-    // The setting may be false again, if there was free space meanwhile.
+    // The warning may be hidden again, if there was free space meanwhile.
     if (!this.settings.diskFullError) this.settings.diskFullErrorSet(true)
     return isKnown
   }
 }
 
-/** Checks all causes, as most services wrap a system error into their own. */
+/** Whether an error or one of its causes reports a full disk: most services wrap a system error into their own. */
 function isAboutFullDisk(error: unknown): boolean {
   if (!(error instanceof Error)) return false
   const { code, cause, errors } = error as AnyFailure

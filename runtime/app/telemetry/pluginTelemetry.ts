@@ -17,7 +17,7 @@ import { ErrorDiagnose } from './ErrorDiagnose.ts'
 import { createHomeFolderFilter } from './hideHomeFolder.ts'
 import { getPayload, setupResourceTelemetryClient } from './setupResourceTelemetryClient.ts'
 
-/** Timeout for sending the last items before the launcher exits, in ms. */
+/** Timeout for sending the last telemetry before the launcher exits, in ms. */
 const FLUSH_TIMEOUT = 3000
 
 const OPERATION_ID = 'ai.operation.id'
@@ -27,7 +27,7 @@ const OPERATION_PARENT = 'ai.operation.parentId'
 /** Errors that occur so often that only a third of them is sent. */
 const FREQUENT_ERRORS = ['UpdateMetadataError', 'NodeInternalError']
 
-/** Sends nothing if the user has disabled telemetry, or if this build has no key. */
+/** Reports errors and the use of the launcher to its makers, unless the user has disabled telemetry or this build has no key. */
 export async function pluginTelemetry(app: LauncherApp) {
   const client = APP_INSIGHT_KEY ? createClient(app, APP_INSIGHT_KEY) : undefined
   const resources = RESOURCE_TELEMETRY_CLIENT_STRING ? createClient(app, RESOURCE_TELEMETRY_CLIENT_STRING) : undefined
@@ -113,7 +113,7 @@ function followLaunches(service: LaunchService, client: TelemetryClient) {
   const on = <Name extends keyof LaunchServiceEvents>(name: Name, listener: (...args: LaunchServiceEvents[Name]) => void) =>
     service.on(name, listener as (...args: unknown[]) => void)
 
-  // The rest of the request contains the player's name and folders, so it is not sent.
+  // Only these fields of a started game are sent: others contain the player's name and folders.
   on('minecraft-start', ({ pid, operationId = '', minecraft, version }: GameStart) =>
     client.trackEvent('minecraft-start', { properties: { pid, operationId, minecraft, version }, tags: { [OPERATION_ID]: operationId } }),
   )

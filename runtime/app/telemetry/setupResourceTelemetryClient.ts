@@ -46,7 +46,7 @@ function reportGoodRuns(launchService: LaunchService, client: TelemetryClient, {
   })
 }
 
-/** Fields without a value are dropped when the record is converted to JSON. */
+/** Returns what is reported about a mod or pack. Fields without a value are dropped when the record is converted to JSON. */
 export function getPayload(sha1: string, metadata: ResourceMetadata, name?: string, domain?: string) {
   const { curseforge, modrinth, forge, neoforge, quilt, fabric } = metadata
   return {

@@ -99,7 +99,7 @@ export class DesktopUpdater implements LauncherAppUpdater {
     this.logger.log(`Install asar on ${this.app.platform.os} ${archive}`)
     await this.describePendingUpdate(update)
     try {
-      // The record is moved last. Until it is there, the next start uses the version before.
+      // The file that describes the update is moved last. Until it is there, the next start uses the version before.
       await moveFile(this.pendingUpdate, archive)
       await moveFile(getRecordFile(this.pendingUpdate), getRecordFile(archive))
     } catch (cause) {
@@ -132,7 +132,7 @@ export class DesktopUpdater implements LauncherAppUpdater {
   private async chooseOperation({ version, assets }: Release): Promise<UpdateInfo['operation']> {
     const { platform, env } = this.app
     if (env === 'appx') return 'appx'
-    // The name for x64 is listed if there are archives at all. The download then uses the name for this processor.
+    // Every release with archives has one for x64, so this name tells whether there are any. The download then uses this processor's.
     const hasArchive = assets.some(({ name }) => name === getArchiveName(version, platform.os))
     if (!hasArchive || env === 'appimage') return 'manual'
     const isWritable = await tryWriting(dirname(this.folder.archive)).then(

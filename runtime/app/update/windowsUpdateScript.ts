@@ -6,9 +6,9 @@ import { getProgramCommand } from '#host/system/programCommand'
 const SCRIPT = 'AutoUpdate.bat'
 
 /**
- * Replaces the installed archive, and starts the launcher again. The record is copied last: until then, the version before
- * starts. Paths are variables, as the console's code page would break them in a script. "!…!" is expanded last, so "%" in a path
- * has no effect.
+ * Batch script that replaces the installed archive by an update, and starts the launcher again. The file that describes the
+ * update is copied last: until then, the version before starts. Paths are variables, as the console's code page would break them
+ * in a script. "!…!" is expanded last, so "%" in a path has no effect.
  */
 const LINES = [
   '@echo off',
