@@ -20,7 +20,7 @@ export class LauncherAppController implements Windows {
   mainWin?: DesktopWindow
   loggerWin?: DesktopWindow
   multiplayerWin?: DesktopWindow
-  /** Window in which the user installs launcher apps. */
+  /** Window in which the user installs launcher apps, which are web pages that replace the built-in ones. */
   browserRef?: DesktopWindow
   migrationRef?: DesktopWindow
   tray?: Tray
@@ -39,11 +39,11 @@ export class LauncherAppController implements Windows {
   private readonly followed = new WeakMap<DesktopWindow, Set<string>>()
   /** Prevents two calls at once from opening two main windows. */
   private readonly mainWindowLock = new Mutex()
-  /** Whether the user closed the main window while `parking` was true. It then counts as hidden. */
+  /** Whether the user closed the main window while the launcher had to run on (`parking`). The window then counts as hidden. */
   private mainWinParked = false
   /** Whether the user has not chosen a folder for the games yet. Every main window then asks for it. */
   private isFirstStart = false
-  /** Whether the main window is being replaced, or opens after the migration window. */
+  /** Whether the main window is being replaced, or opens after the window that shows the move of the game data. */
   private isBetweenWindows = false
   /** Whether the game data is being moved, or the window with the error of a failed move is still open. */
   private isMoving = false
@@ -194,7 +194,7 @@ export class LauncherAppController implements Windows {
       minHeight: manifest.minHeight,
       aspectRatio: manifest.ratio ? minWidth / minHeight : undefined,
       maximized: geometry.maximized,
-      // At a first start, the page has to ask for a folder, even if the start is for a game.
+      // At a first start, the page has to ask for a folder, even if the launcher was started to launch a game.
       show: this.isFirstStart || !this.app.deferredWindowOpen,
     })
     this.mainWin = window
@@ -210,7 +210,7 @@ export class LauncherAppController implements Windows {
     this.app.emit('app-booted', manifest)
   }
 
-  /** Calls while the window is opening share the same promise. */
+  /** Opens the window with the game's log. Calls while it is opening share the same promise. */
   createMonitorWindow(): Promise<void> {
     this.monitorOpening ??= this.openMonitorWindow().finally(() => (this.monitorOpening = undefined))
     return this.monitorOpening
@@ -291,10 +291,10 @@ export class LauncherAppController implements Windows {
     })
   }
 
-  /** @param result old and new path, or undefined after a failure: the user then reads the error and closes the window */
+  /** @param result old and new path of the game data, or undefined after a failure: the user then reads the error and closes the window */
   async endMigrate(result?: { from: string; to: string }) {
     this.migrated = result
-    // The window may just be opening again.
+    // The user may just have opened the window with the progress again.
     await this.mainWindowLock.waitForUnlock()
     const window = this.migrationRef
     if (result) void window?.close()

@@ -22,7 +22,10 @@ const CONTENT_TYPES: Record<string, string> = {
   '.webp': 'image/webp',
 }
 
-/** Files of launcher pages come from `pageFolder`, all others from the protocol handlers or else the network. */
+/**
+ * Answers a request of a page in a window. Files of launcher pages come from `pageFolder`, all others from the protocol handlers
+ * or else the network.
+ */
 export async function answerPageRequest(
   app: LauncherApp,
   pageFolder: string,
@@ -30,7 +33,7 @@ export async function answerPageRequest(
 ): Promise<PageResponse> {
   const url = new URL(address)
   if (url.host === HOST) return readPageFile(pageFolder, url.pathname)
-  // The relay would send requests to the markets with the user's sign-in, which embedded pages must not use.
+  // `pluginMarketRelay` would send these requests to the mod markets with the user's sign-in, which embedded pages must not use.
   if (!isFromWindow && findMarketAddress(url)) return { status: 403, headers: {} }
 
   const requestHeaders = withLowerCaseNames(headers)

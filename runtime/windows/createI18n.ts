@@ -3,7 +3,7 @@ export interface MessageTable {
   [name: string]: string | MessageTable
 }
 
-/** Texts that are missing in the current language are taken from the default language. */
+/** Translates the texts of the main process. Those that the current language lacks are taken from the default language. */
 export function createI18n(tables: Record<string, MessageTable>, defaultLocale: string) {
   let locale = defaultLocale
 

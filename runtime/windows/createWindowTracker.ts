@@ -69,7 +69,7 @@ const MAX_LENGTH = 8192
 
 const isLength = (value: unknown): value is number => typeof value === 'number' && value <= MAX_LENGTH
 
-/** Invalid values count as unknown. */
+/** Reads a window's position and size from the content of its file. Invalid values count as unknown. */
 function parseGeometry(content: string): WindowGeometry {
   let stored: Partial<Record<keyof WindowGeometry, unknown>> = {}
   try {

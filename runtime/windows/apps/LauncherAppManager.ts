@@ -112,7 +112,7 @@ export class LauncherAppManager {
     if ((await this.getDefaultApp()) === url) await this.setDefaultApp(this.app.builtinAppManifest.url)
   }
 
-  /** Shows an app in the main window, now and after every start. */
+  /** Shows a launcher app in the main window, now and after every start. */
   async bootAppByUrl(url: string) {
     const app = await this.installApp(url)
     await this.setDefaultApp(url)
@@ -123,11 +123,11 @@ export class LauncherAppManager {
     if (await this.isTrusted(url)) await this.bootAppByUrl(url)
   }
 
-  /** Whether an app from a link may be installed. Asks the user, unless the app is installed already. */
+  /** Whether a launcher app from a link may be installed. Asks the user, unless the app is installed already. */
   async isTrusted(url: string): Promise<boolean> {
     const installed = await this.tryGetInstalledApp(url)
     if (installed?.url === url) return true
-    // Apps can only be installed on Windows, so there is nothing to ask.
+    // Launcher apps can only be installed on Windows, so there is nothing to ask.
     if (this.app.platform.os !== 'windows') return false
     const { t } = this.controller.i18n
     const { response } = await this.app.host.dialogs.showQuestion(

@@ -14,13 +14,13 @@ export async function findShortcutFolders({ host }: LauncherApp) {
   }
 }
 
-/** Creates a Windows shortcut that starts the launcher with an app. */
+/** Creates a Windows shortcut that opens a launcher app in the launcher. */
 export async function writeShortcut(folder: string, { name, url, iconSets }: LauncherAppManifest) {
   const lines = ['[InternetShortcut]', `URL=tarq://launcher/app?url=${url}`, 'WorkingDirectory=.', 'IconIndex=0', `IconFile=${iconSets?.icon ?? ''}`]
   await writeFile(join(folder, `${toFileName(name)}.url`), lines.map(toLine).join('\n  '))
 }
 
-/** Deletes the shortcuts of an app, including those that an installer has created. */
+/** Deletes the shortcuts of a launcher app, including those that an installer has created. */
 export async function removeShortcuts(folder: string, { name }: LauncherAppManifest) {
   for (const ending of ['.lnk', '.url']) await unlink(join(folder, toFileName(name) + ending)).catch(handleOnlyNotFound)
 }

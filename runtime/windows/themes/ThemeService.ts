@@ -116,7 +116,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
       if (theme.ui !== 'tamblore' || !(theme.version <= 1)) throw createInvalidThemeError()
       if (typeof theme.name !== 'string' || !isPlainName(theme.name)) throw createInvalidThemeError()
 
-      // Most users have only one theme, which is named "default". The name of the file says more.
+      // Most exported themes are named "default", as most users have only one. The name of the file says more.
       const ownName = theme.name === 'default' ? basename(path, extname(path)) : theme.name
       const name = basename(await this.#findFreePath(`${toFileName(ownName, '_')}.json`), '.json')
       const media = await this.#findMediaNames(archive, entries.filter(isMedia))
@@ -163,7 +163,7 @@ export class ThemeService extends AbstractService implements ThemeServiceMethods
     return path
   }
 
-  /** The name may come from a page or a downloaded theme, so it may contain a path traversal. */
+  /** Path of a theme or its media. The name may come from a page or a downloaded theme, so it may contain a path traversal. */
   #getPath(name: string) {
     if (!isPlainName(name)) throw new InternalError('ThemeNameError', `"${name}" is not the name of a file`)
     return join(this.#folder, name)
