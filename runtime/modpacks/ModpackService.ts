@@ -53,12 +53,12 @@ const MARKET_TIMEOUT = 3000
 @ExposeServiceKey(ModpackServiceKey)
 export class ModpackService extends AbstractService implements ModpackServiceMethods {
   readonly #handlers = new Map<ModpackType, ModpackHandler>()
-  /** SHA-1 of modpacks whose manifest was read since the start. */
+  /** SHA-1 of the modpacks whose manifest was read since the start, so that none is read twice. */
   readonly #seen = new Set<string>()
   /** SHA-1 of the modpacks that pages have opened, by path. */
   readonly #opened = new Map<string, string>()
 
-  // `registerHandler` is a property, as pages can call every method.
+  // A property, as pages can call all methods of a service, and must not register handlers.
   readonly registerHandler = (type: ModpackType, handler: ModpackHandler) => void this.#handlers.set(type, handler)
 
   constructor(
@@ -236,7 +236,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
       const [, handler] = await findModpackHandler(this.#handlers.values(), zip.file, zip.entries).finally(zip.dispose)
       return !!handler
     } catch {
-      // If the file is something else, the code that opens it reports what is wrong.
+      // If the file is no readable archive, the code that imports it reports that.
       return false
     }
   }
@@ -293,7 +293,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     }
   }
 
-  /** Undefined if the market does not know the modpack, or does not answer in time. */
+  /** Asks the market which of its modpacks this is; undefined if the market does not know it, or does not answer in time. */
   async #askMarket({ path, sha1, handler }: ReadModpack): Promise<ModpackIdentity | undefined> {
     const asking = (async () => {
       const identity = await handler.resolveModpackMarketMetadata?.(path, sha1)
@@ -322,7 +322,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   }
 }
 
-/** Without a name in the manifest, the instance gets that of the file. */
+/** Returns the settings for the instance of a modpack. Without a name in the manifest, the instance gets that of the file. */
 function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceConfig {
   try {
     const options = limitModpackConfig(handler.resolveInstanceOptions(manifest))

@@ -45,7 +45,7 @@ const CONCURRENCY = 8
 
 const isContent = (path: string) => /^(mods|resourcepacks|shaderpacks)\//.test(path)
 
-/** Files that a market offers are only listed in the manifest. All others are in the archive. */
+/** Exports an instance as a modpack. Files that a market offers are only listed in the manifest. All others are in the archive. */
 export async function exportModpack(context: ExportContext, options: ExportModpackOptions, submit: SubmitTask) {
   const { instancePath, destinationPath } = options
   const files = { reads: [instancePath], changes: [destinationPath] }
@@ -128,7 +128,7 @@ async function readFile(
     hashes: { sha1, sha512: (await worker.checksum(realPath, 'sha512'))! },
     downloads: addresses.filter((address) => URL.canParse(address) && isAllowInModrinthModpack(address, strictModeInModrinth)),
     fileSize: (await getFile(realPath))!.size,
-    // Both sides are written, as some launchers take a missing side as "not needed".
+    // `client` and `server` are both written, as some launchers take a missing one as "not needed".
     ...((client || server) && { env: { client: client || 'required', server: server || 'required' } }),
   }
   return { ...file, realPath, sha1, metadata, modrinth }

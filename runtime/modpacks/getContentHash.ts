@@ -4,7 +4,7 @@ import type { ResourceManager } from '../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../resources/ResourceWorker.ts'
 import { isSnapshotValid } from '../resources/snapshots.ts'
 
-/** Reads the file only if the resource index has no current digest. */
+/** Returns the SHA-1 of a file. Reads the file only if the resource index has no current digest. */
 export async function getContentHash(path: string, resources: ResourceManager, worker: ResourceWorker): Promise<string> {
   const file = await getFile(path)
   const snapshot = file && (await resources.getSnapshotByIno(file.ino))

@@ -15,7 +15,7 @@ export interface ReadModpack {
   manifest: unknown
 }
 
-/** If no handler can read the archive's manifest, returns the errors of all. */
+/** Finds the handler for a modpack's format, and reads the manifest. If no handler can read it, returns the errors of all. */
 export async function findModpackHandler(
   handlers: Iterable<ModpackHandler>,
   zip: ZipFile,
@@ -34,7 +34,7 @@ export async function findModpackHandler(
 }
 
 /**
- * Lists all files that a modpack installs into an instance.
+ * Lists all files that a modpack installs into an instance. Throws if the disk has too little space.
  * @param disk path of a folder on the disk of the instance
  */
 export async function listModpackFiles({ path, sha1, entries, handler, manifest }: ReadModpack, disk: string): Promise<InstanceFile[]> {

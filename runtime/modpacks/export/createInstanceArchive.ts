@@ -9,7 +9,7 @@ import type { MinecraftFolder } from '../../game/versions/MinecraftFolder.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { addGameFile } from './addGameFile.ts'
 
-/** Also adds the game's files that the instance needs on another machine. */
+/** Exports an instance as an archive. By default, it also contains the game's files that the instance needs on another machine. */
 export async function createInstanceArchive(
   folder: MinecraftFolder,
   version: ResolvedVersion,

@@ -51,7 +51,7 @@ test.each([
   const [program, ...args] = isWindows ? ['cmd', '/c', join(target, 'server.bat')] : [join(target, 'server.sh')]
   const { stdout } = await promisify(execFile)(program!, args, { cwd: '/' })
   expect(readGameReport(stdout)).toMatchObject({ brand, arguments: expect.arrayContaining(['nogui']) })
-  // Newer versions evaluate no "${…}" in log lines.
+  // Newer versions of the game evaluate no "${…}" in log lines.
   if (game === '1.12.2') expect(stdout).toContain('<Robin> ${jndi:x}')
   expect(readFileSync(join(target, 'server.bat'), 'utf8')).not.toMatch(/\.jar:/)
 })

@@ -41,7 +41,10 @@ export const getCurseforgeFiles = (client: CurseforgeV1Client, ids: number[]) =>
 
 const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fetchByIds((some) => client.getMods(some), ids)
 
-/** The files have the manifest's order. One that CurseForge no longer has gets no URL, but its project's name for the user. */
+/**
+ * Finds the files of a modpack at CurseForge, in the manifest's order. One that CurseForge no longer has gets no URL, but its
+ * project's name for the user.
+ */
 export async function resolveCurseforgeFiles(
   client: CurseforgeV1Client,
   listed: { projectID: number; fileID: number }[],

@@ -21,7 +21,7 @@ import { PROFILE_LISTS } from './officialLauncher.ts'
 
 type CreateFilledInstance = (options: CreateInstanceOptions, fill: (folder: string) => Promise<void>) => Promise<string>
 
-/** Folders that all instances share. They are copied separately. */
+/** Folders that all instances of another launcher share. They are copied separately. */
 const SHARED_FOLDERS = ['libraries', 'assets', 'versions', 'java_versions', 'jre']
 
 /** Matches folders of the official launcher with its own data and sign-ins, and with files that the game creates again. */
@@ -56,7 +56,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
     const reads = data.instances.flatMap(({ path, gameDirectory }) => [path, gameDirectory ?? path])
     super('setting.migrateFromOther', {}, { reads, adds: shared.map(({ place }) => place) }, async (next) => {
       for (const { folder, place } of shared) {
-        // The folder of a version may also contain a game's worlds, which are imported as an instance.
+        // Worlds in the folder of a version are left out here: they are imported as an instance.
         const isOfVersion = (path: string) => folder !== versions || [path, dirname(path)].includes(folder) || /\.(jar|json)$/i.test(path)
         await this.#copy([[folder, place]], getPath(), next, isOfVersion)
       }
@@ -92,7 +92,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
 
   async #fill(instance: OtherInstance, target: string, next: Next) {
     const { path, gameDirectory, otherFolders = [] } = instance
-    // Beside an inner game folder, `path` only has launcher files. Its own worlds must not be mixed with those of the game.
+    // Whether to copy only the game folder, as `path` contains just files of the other launcher, or the worlds of another game.
     const isAlone = !!gameDirectory && (isInside(path, gameDirectory) || (await hasOwnGame(path)))
     const folders: string[] = []
     for (const folder of new Set(isAlone ? [gameDirectory] : [gameDirectory ?? path, path])) if (await exists(folder)) folders.push(folder)

@@ -5,7 +5,7 @@ import type { CurseforgeModpackManifest } from '#shared/modpacks/manifests'
 import type { OtherInstance } from '#shared/services/InstanceIOService'
 import { parseJson } from '../../files/parseJson.ts'
 
-/** Content of `minecraftinstance.json`. */
+/** Content of `minecraftinstance.json`, in which the CurseForge app describes an instance. */
 interface CurseforgeInstance {
   name: string
   /** Only set if the instance was created from a modpack. */

@@ -2,7 +2,8 @@ import { dirname, join } from 'node:path'
 import { exists } from '../../files/presence.ts'
 
 /**
- * Finds a launcher's folder. The user may have chosen it, the folder of an instance, or one around it, as in an archive.
+ * Finds the folder of another launcher. The user may have chosen it, the folder of an instance, or one around it, as in an
+ * archive.
  * @param content name of a folder that the launcher's folder contains
  * @param names possible names of the launcher's folder
  */

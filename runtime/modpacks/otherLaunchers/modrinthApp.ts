@@ -11,7 +11,7 @@ import { exists } from '../../files/presence.ts'
 import { loadSqlite } from '../../resources/database/loadSqlite.ts'
 import { findRoot } from './findRoot.ts'
 
-/** Content of `profile.json`, in which old versions of the app stored a profile. */
+/** Content of `profile.json`, in which old versions of the Modrinth app described an instance. */
 interface ModrinthProfile {
   metadata: {
     name: string
@@ -27,7 +27,7 @@ interface ModrinthProfile {
 
 const LOADERS: Record<string, string> = { forge: 'forge', fabric: 'fabricLoader', quilt: 'quiltLoader', neoforge: 'neoForged' }
 
-/** Returns the app's data folder. Newer versions use another one, and import the data of the old one. */
+/** Returns the data folder of the Modrinth app. Newer versions use another one, and import the data of the old one. */
 export async function findModrinthApp(host: Pick<DesktopHost, 'getPath'>): Promise<string> {
   const appData = host.getPath('appData')
   const folder = process.platform === 'linux' ? process.env.XDG_DATA_HOME || join(host.getPath('home'), '.local/share') : appData
@@ -44,7 +44,7 @@ export async function findModrinthRoot(path: string): Promise<string> {
 
 const readMovedFolder = async (app: string) => (await readRow(app, 'select custom_dir from settings'))?.custom_dir
 
-/** Newer versions of the app store all data in this database. */
+/** Reads a row from the database of the Modrinth app, in which newer versions store all data. */
 async function readRow(app: string, query: string, ...values: string[]): Promise<Record<string, string | null> | undefined> {
   const file = join(app, 'app.db')
   if (!(await exists(file))) return undefined

@@ -13,7 +13,7 @@ const SETTINGS = 'instance.cfg'
 
 export const detectMMCRoot = (path: string) => findRoot(path, 'instances')
 
-/** Returns the folders with the instances. The launcher's settings may name one, or the user may have chosen it directly. */
+/** Returns the folders in which MultiMC stores instances. Its settings may name one, or the user may have chosen it directly. */
 export async function findInstanceFolders(root: string): Promise<string[]> {
   const names = await readdir(root)
   const settings = await Promise.all(names.filter((name) => name.endsWith('.cfg')).map((name) => readFile(join(root, name), 'utf8').catch(() => '')))

@@ -12,10 +12,10 @@ import { Version } from '../../game/versions/Version.ts'
 import type { VersionMetadataService } from '../../game/versions/VersionMetadataService.ts'
 import { parsePCLInstance } from './pcl.ts'
 
-/** Files with the launcher's profiles. The version from Microsoft's store has its own file. */
+/** Files with the official launcher's profiles. The version from Microsoft's store has its own file. */
 export const PROFILE_LISTS = ['launcher_profiles.json', 'launcher_profiles_microsoft_store.json']
 
-/** An entry in one of these files. */
+/** A profile of the official launcher: a version of the game with its settings. */
 interface LauncherProfile {
   name?: string
   type?: string
@@ -69,7 +69,7 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
 /** Whether a profile is a real one. The launcher PCL adds one only for installers of mod loaders, which require it. */
 const isPlayed = ({ name, type }: LauncherProfile) => !(name === 'PCL' && type === 'latest-release')
 
-/** The latest changed version comes first, as it was probably played last. */
+/** Reads versions without a profile. The latest changed one comes first, as it was probably played last. */
 async function readVersions(root: string, ids: string[]): Promise<OtherInstance[]> {
   const read = await Promise.all(
     ids.map(async (id) => {
@@ -94,7 +94,7 @@ async function listTopVersions(root: string, ids: string[]): Promise<string[]> {
   return ids.filter((id, index) => arePlayed[index] || !bases.flat().includes(id))
 }
 
-/** The latest used profile comes first. An archive with a whole game has no files with profiles. */
+/** Reads the official launcher's profiles, the latest used one first. An archive with a whole game has no files with profiles. */
 async function readProfiles(root: string): Promise<LauncherProfile[]> {
   const read = await Promise.allSettled(PROFILE_LISTS.map((name) => readProfileList(join(root, name))))
   const lists = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))
@@ -102,7 +102,7 @@ async function readProfiles(root: string): Promise<LauncherProfile[]> {
   const damage = failures.find((error) => !isSystemError(error, ENOENT_ERROR))
   if (lists.length === 0 && damage) throw damage
   const profiles = lists.flat().sort((a, b) => (b.lastUsed ?? '').localeCompare(a.lastUsed ?? ''))
-  // If both launchers are installed, most games are in both files.
+  // If both editions of the official launcher are installed, most games are in both files.
   const isRepeated = (profile: LauncherProfile, earlier: LauncherProfile) =>
     isSameGame(profile, earlier) && !lists.some((list) => list.includes(profile) && list.includes(earlier))
   return profiles.filter((profile, index) => !profiles.slice(0, index).some((earlier) => isRepeated(profile, earlier)))

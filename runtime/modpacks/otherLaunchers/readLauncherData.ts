@@ -45,7 +45,7 @@ const LAYOUTS: Record<Exclude<OtherLauncher, 'vanilla'>, Layout> = {
 
 const OFFICIAL_FOLDERS: OtherLauncherFolders = { assets: 'assets', libraries: 'libraries', versions: 'versions', jre: 'jre' }
 
-/** Unreadable games are skipped, and reported by name if they have worlds or mods. */
+/** Reads the games of another launcher. Unreadable ones are skipped, and reported by name if they have worlds or mods. */
 export async function readLauncherData(path: string, type: OtherLauncher, versions: VersionMetadataService, modrinthApp: string): Promise<OtherLauncherData> {
   const layout = type === 'vanilla' ? undefined : LAYOUTS[type]
   const root = await (layout?.findRoot(path) ?? findRoot(path, 'versions', ROOT_NAMES))

@@ -179,7 +179,7 @@ const getProjectName = (path: string) => path.replace(/\d.*/, '')
 async function findGone(instancePath: string, earlier: ExportRecord, current: ExportRecord): Promise<string[]> {
   // A deleted mod may still be in the folder of the instance's own server, so only the instance's mods count.
   const isGone = async (path: string) => missing(getFileKind(path) === 'mod' ? resolveInside(instancePath, path) : await findSource(instancePath, path))
-  // Without its new version, the server keeps an old mod: its world would otherwise lose the mod's blocks.
+  // If this export leaves out the new version of a mod, the server keeps the old one: its world would otherwise lose the mod's blocks.
   const present = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`).filter((path) => !isOff({ path }))
   const isAwaited = (path: string) => {
     const versions = present.filter((other) => getProjectName(other) === getProjectName(path))

@@ -14,13 +14,16 @@ function quoteForBatch(word: string): string {
   return word.includes('"') ? quoted.replace(/["&|<>^()]/g, '^$&') : quoted
 }
 
-/** Mod loaders write lists of jars with the separator of the system on which they were installed. */
+/**
+ * Separates the jars in a mod loader's lists as the script's system requires. The loader uses the separator of the system on
+ * which it was installed.
+ */
 const joinJars = ({ extraJVMArgs, ...options }: ServerLaunchOption, delimiter: string): ServerLaunchOption => ({
   ...options,
   extraJVMArgs: extraJVMArgs?.map((word) => word.replace(/[:;](?=libraries\/)/g, delimiter)),
 })
 
-/** The scripts change to their own folder first, so they can be called from anywhere. */
+/** Creates the scripts that start an exported server. They change to their own folder first, so they can be called from anywhere. */
 export function createStartScripts(options: ServerLaunchOption): Record<'server.bat' | 'server.sh', string> {
   const windows = generateArgumentsServer(joinJars(options, ';'), ';', '\\')
   const others = generateArgumentsServer(joinJars(options, ':'), ':', '/')

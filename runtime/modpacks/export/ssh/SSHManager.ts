@@ -20,7 +20,7 @@ const NO_ANSWER = ['client-socket', 'client-timeout']
 const KEEPALIVE_INTERVAL = 30_000
 
 interface Connection {
-  /** Undefined when the connection has ended. */
+  /** The SSH connection; undefined when it has ended. */
   client?: Promise<Client>
   users: number
 }
@@ -35,7 +35,7 @@ export class SSHManager {
     })
   }
 
-  /** Each call needs a call of `close`, even after an error. */
+  /** Connects to a machine, or shares the existing connection. Each call needs a call of `close`, even after an error. */
   open(target: SSHTarget): Promise<Client> {
     const key = getKey(target)
     const connection: Connection = this.#connections.get(key) ?? { users: 0 }
@@ -52,7 +52,7 @@ export class SSHManager {
     connection.client?.then((client) => client.end()).catch(() => {})
   }
 
-  /** Needs a call of `open` before. The caller has to end the channel. */
+  /** Opens a channel for file transfers, which the caller has to end. Needs a call of `open` before. */
   async openSFTP(target: SSHTarget): Promise<SFTPWrapper> {
     const client = await this.#getClient(target, this.#connections.get(getKey(target))!)
     return new Promise((resolve, reject) => client.sftp((error, sftp) => (error ? reject(error) : resolve(sftp))))
