@@ -23,7 +23,7 @@ export interface SilenceOption {
   silenceTimeout?: number
 }
 
-/** `isProbe` sends the request at once, over a new connection. */
+/** To find out whether a server can be reached, `isProbe` sends the request at once, over a new connection. */
 export interface ProbeOption {
   isProbe?: boolean
 }
@@ -35,7 +35,7 @@ export class ConnectionPool {
   private readonly queue: QueuedRequest[] = []
   /** Clients whose connection has already answered a request. */
   private readonly reused = new WeakSet<Client>()
-  /** Clients that get no further request. */
+  /** Clients whose connection has failed. They get no further request. */
   private readonly failed = new WeakSet<Client>()
   /** Functions that abort the requests with a `silenceTimeout`. */
   private readonly watched = new Set<() => void>()

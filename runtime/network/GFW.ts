@@ -5,7 +5,7 @@ export type NetworkRegion = 'cn' | 'global'
 /** The region of the network. In mainland China, mirrors are tried before the official servers. */
 export class GFW {
   env: NetworkRegion = 'global'
-  /** False until the region is known. */
+  /** Whether the network lies in mainland China. False until that is known. */
   inside = false
   #signal?: Promise<NetworkRegion>
 

@@ -5,7 +5,7 @@ import { Dispatcher, errors, redirect } from './undici.ts'
 export const DEFAULT_CONNECTION_LIMIT = 64
 
 export interface NetworkSettings {
-  /** Limit for each origin. */
+  /** Maximum number of simultaneous requests to one origin. */
   connectionLimit: number
   /** URL of an HTTP proxy; empty for none. */
   proxy: string
@@ -27,7 +27,7 @@ export class NetworkAgent extends Dispatcher {
     this.redirectingPools = this.pools.compose(redirect({ maxRedirections: 5 }))
   }
 
-  /** The limit changes at once, the proxy with the next connection. */
+  /** Applies the user's settings: the limit of connections at once, the proxy from the next connection on. */
   configure({ connectionLimit, proxy, proxyExceptions }: NetworkSettings) {
     this.connectionLimit = connectionLimit
     this.connector.setProxy(proxy ? new URL(proxy) : undefined, proxyExceptions)

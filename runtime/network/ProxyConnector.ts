@@ -13,7 +13,7 @@ const connectOptions = {
   timeout: CONNECT_TIMEOUT,
   autoSelectFamily: true,
   autoSelectFamilyAttemptTimeout: 850,
-  /** Created once, and only when needed: reading the trusted certificate authorities blocks the process. */
+  /** Settings for secure connections. Created once, and only when needed: reading the trusted certificate authorities blocks the process. */
   get secureContext() {
     return (secureContext ??= createSecureContext())
   },
@@ -24,7 +24,7 @@ export class ProxyConnector {
   private direct?: buildConnector.connector
   private proxy?: { client: Pool; headers: Record<string, string>; exceptions: RegExp[] }
 
-  /** Applies to new connections. */
+  /** Sets the proxy for new connections. */
   setProxy(address?: URL, exceptions: string[] = []) {
     const client = address && new Pool(address.origin, { connect: connectOptions, headersTimeout: CONNECT_TIMEOUT })
     // Requests that are already running may finish.

@@ -1,7 +1,7 @@
 import { DefaultRangePolicy } from './download/DefaultRangePolicy.ts'
 import type { NetworkAgent } from './NetworkAgent.ts'
 
-/** A large file may use a quarter of the connections, and 4 in any case. */
+/** Splits a large download into parts: as many as a quarter of the allowed connections, but at least 4. */
 export class RangePolicy extends DefaultRangePolicy {
   constructor(private readonly agent: NetworkAgent) {
     super()

@@ -2,9 +2,9 @@ import { joinSignals } from '#shared/util/joinSignals'
 import { GAME_LIBRARIES, MODRINTH_API } from './services.ts'
 import { isAway } from './unreachable.ts'
 
-/** In ms. */
+/** Timeout for a server's answer, in ms. */
 const ANSWER_TIMEOUT = 10_000
-/** Of the other servers, only so many are asked. */
+/** Maximum number of other servers that are asked, to find out whether there is a network. */
 const MAX_SERVERS = 8
 
 /**

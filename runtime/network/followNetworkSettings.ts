@@ -5,7 +5,7 @@ import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from './NetworkAgent.t
 
 /** How long the system's proxy is cached, in ms. Other programs switch it on and off. */
 const PROXY_LIFETIME = 30_000
-/** Never reached through a proxy, as these names would mean the proxy's own machine. */
+/** Hosts that are never reached through a proxy, as these names would mean the proxy's own machine. */
 const OWN_MACHINE = ['localhost', '127.*', '[::1]']
 
 /**

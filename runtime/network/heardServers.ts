@@ -1,6 +1,9 @@
-/** A server counts as known if it was heard at most so long before the download, in ms. */
+/**
+ * Maximum time between a server's last data and a download, in ms, for the server to count as known. Known servers tell whether
+ * there is a network.
+ */
 const MEMORY = 60_000
-/** So many servers are enough to tell whether there is a network. */
+/** Maximum number of known servers that are asked whether there is a network. */
 const MAX_SERVERS = 4
 
 /** Time of the last data from each server on this thread, by origin. */
@@ -22,5 +25,5 @@ export const getKnownServers = (since = performance.now()) =>
     .slice(0, MAX_SERVERS)
     .map(([origin]) => origin)
 
-/** Afterwards, no download waits for the network until a server has answered again. */
+/** Forgets all known servers. No download waits for the network then until a server has answered again. */
 export const forgetServers = () => heard.clear()

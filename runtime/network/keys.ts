@@ -4,7 +4,7 @@ import type { DownloadOptions } from './download/DownloadOptions.ts'
 
 /** Lets pages see and close the connections of downloads. */
 interface NetworkInterface {
-  /** By origin. */
+  /** Open connections of downloads, by origin. */
   getDownloadAgentStatus(): Record<string, PoolStatus>
   /** Closes the connections to an origin, after half a second by force. */
   destroyPool(origin: string): Promise<void>

@@ -30,7 +30,7 @@ export function pluginCommonProtocol(app: LauncherApp) {
       })
       .catch(answerObstacle)
     response.status = answer.status
-    // The body is already decompressed.
+    // The answer's body is already decompressed, so its encoding is not passed on.
     response.headers = without(Object.fromEntries(answer.headers), [...CONNECTION_HEADERS, 'content-encoding'])
     // The body may fail before it is read. Without a listener, this error would end the process.
     if (answer.body) response.body = Readable.fromWeb(answer.body as Parameters<typeof Readable.fromWeb>[0]).on('error', () => {})

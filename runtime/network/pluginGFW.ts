@@ -15,7 +15,7 @@ export async function pluginGFW(app: LauncherApp) {
   app.getLogger('GFW').log(`Detected current ${region === 'cn' ? 'in' : 'NOT in'} Chinese Mainland.`)
 }
 
-/** The first site to answer or fail decides. A failure counts as "global". */
+/** Requests sites inside and outside of mainland China. The first to answer or fail decides. A failure counts as "global". */
 export function detectRegion(inside: string, outside: string[]): Promise<NetworkRegion> {
   return Promise.race([canReach(inside).then((reached) => (reached ? 'cn' : 'global')), ...outside.map((site) => canReach(site).then(() => 'global' as const))])
 }

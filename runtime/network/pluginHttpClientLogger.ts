@@ -45,5 +45,5 @@ const describe = ({ method, origin, path }: DiagnosticsChannel.Request) => `${me
 const getTarget = ({ protocol, hostname, port, servername }: DiagnosticsChannel.ConnectParams, slashes = '') =>
   `${protocol}${slashes}${hostname}:${port} ${servername}`
 
-/** Names and values alternate in the list. */
+/** Text of a message's headers for the log, without secrets. Names and values alternate in the list. */
 const toText = (headers: Buffer[]) => maskHeaders(headers.map(String)).join(', ')

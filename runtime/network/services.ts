@@ -14,7 +14,7 @@ export const JAVA_RUNTIMES = 'https://piston-meta.mojang.com/v1/products/java-ru
 /** Java builds for systems that the game's makers leave out. */
 export const ZULU_BUILDS = 'https://cdn.azul.com/zulu/bin/'
 
-/** Newer list of these builds. Empty: the built-in list is used. */
+/** URL of a newer list of the Java builds from Zulu. Empty: the built-in list is used. */
 export const ZULU_CATALOGUE = ''
 
 /** Maven repository with Forge and the libraries that only Forge uses. */
@@ -55,7 +55,10 @@ export const GAME_ACCOUNTS = 'https://api.minecraftservices.com'
 export const GAME_SESSIONS = 'https://sessionserver.mojang.com'
 export const EARLIER_GAME_ACCOUNTS = 'https://api.mojang.com'
 
-/** Databases that the launcher only reads, and mirrors of them in China. Empty: only a file that is already in place is used. */
+/**
+ * Server with databases that the launcher only reads, such as translated names of mods, and its mirrors in China. Empty: only a
+ * file that is already in place is used.
+ */
 export const FILE_STORAGE = ''
 export const FILE_STORAGE_MIRRORS: string[] = []
 
@@ -68,7 +71,7 @@ export const LITTLESKIN_ACCOUNTS = 'https://littleskin.cn/api/yggdrasil'
 /** Offers builds of the game's account library that load skins from Ely.by. */
 export const ELYBY_SITE = 'https://ely.by'
 
-/** Newer list of these builds. Empty: the built-in list is used. */
+/** URL of a newer list of the builds from Ely.by. Empty: the built-in list is used. */
 export const ELYBY_BUILDS = ''
 
 /** Requested once per start. The first answer tells whether mirrors in China are nearer. */

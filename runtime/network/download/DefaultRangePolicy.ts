@@ -1,14 +1,14 @@
-/** The missing part of a range. `start` advances with every byte received. */
+/** Bytes of a file that are still to be downloaded. `start` advances with every byte received. */
 export interface Range {
   start: number
-  /** Position of the last byte; -1 while unknown. */
+  /** Position of the range's last byte in the file; -1 while unknown. */
   end: number
 }
 
 /** Splits a file into parts that are downloaded at the same time. */
 export class DefaultRangePolicy {
   /**
-   * @param rangeThreshold in bytes. Smaller files are not split, and no part is smaller
+   * @param rangeThreshold minimum size of a part, in bytes. Smaller files are not split
    * @param concurrency the desired number of parts
    */
   constructor(

@@ -16,7 +16,7 @@ const OVERLOADED = [429, 500, 502, 503, 504]
 
 /** One attempt to download a file from one URL, in several parts at once if the server allows it. */
 export class DownloadJob {
-  /** At first the whole file, without an end. It is split once the server has sent the size. */
+  /** Parts of the file that are downloaded: at first the whole file, without an end. It is split once the server has sent the size. */
   private ranges: Range[] = []
   private contentLength = 0
   private acceptsRanges = false

@@ -30,7 +30,7 @@ export class DownloadMultipleTask extends AbortableTask<void> {
     const progresses = this.options.map(() => 0)
     // The file is downloaded once, so only its first entry counts.
     const totals = this.options.map(({ destination, expectedTotal = 0 }, index) => (places.get(destination)![0] === index ? expectedTotal : 0))
-    // Several files may fail with the same error.
+    // A set, as several files may fail with the same error, which is reported once.
     const failures = new Set<unknown>()
     this.progress = 0
     this.total = totals.reduce((sum, total) => sum + total, 0) || this.total

@@ -6,9 +6,9 @@ import type { Checksum, DownloadValidator } from './validators.ts'
 export interface DownloadOptions {
   headers?: Record<string, string>
   rangePolicy?: DefaultRangePolicy
-  /** Applies the user's proxy and limit of connections. */
+  /** HTTP client for downloads. Applies the user's proxy and limit of connections. */
   dispatcher: Dispatcher
-  /** Replaces `dispatcher` for very many files. */
+  /** Downloads very many files on other threads, in place of `dispatcher`. */
   threads?: ManyFilesDownloader
   /** Download even if a good file is already there. */
   skipPrevalidate?: boolean
@@ -31,14 +31,14 @@ export interface DownloadFileOptions extends DownloadOptions {
   /** The one URL without timeouts: there, the launcher itself gets the file from a friend, and knows when to give up. */
   patientUrl?: string
   destination: string
-  /** Path of the incomplete file. */
+  /** Path of the incomplete file during the download. */
   pendingFile?: string
   validator?: DownloadValidator | Checksum
   progressController?: ProgressController
   abortSignal?: AbortSignal
   /** Called every second while the network is away. */
   onWaiting?: () => void
-  /** In bytes. */
+  /** Size that the file should have, in bytes. */
   expectedTotal?: number
 }
 

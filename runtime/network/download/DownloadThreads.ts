@@ -25,7 +25,7 @@ export class DownloadThreads implements ManyFilesDownloader {
 
   constructor(private readonly threads: DownloadThread[]) {}
 
-  /** Also applies to running downloads. */
+  /** Changes the proxy and the limit of connections, also for running downloads. */
   configure(settings: NetworkSettings) {
     this.settings = settings
     this.tellAll((thread) => thread.configure(this.getShare()))
@@ -97,13 +97,13 @@ export class DownloadThreads implements ManyFilesDownloader {
     }
   }
 
-  /** Divides the limit of connections among the threads. */
+  /** Settings for one thread: the limit of connections is divided among all threads. */
   private getShare(): NetworkSettings {
     const { connectionLimit } = this.settings
     return { ...this.settings, connectionLimit: Math.max(1, Math.floor(connectionLimit / this.threads.length)) }
   }
 
-  /** Skips idle threads, which get the settings with their next download. */
+  /** Calls the threads that are downloading. Idle ones get the settings with their next download. */
   private tellAll(tell: (thread: DownloadThread) => Promise<void>) {
     for (const { thread } of this.runs.values()) tell(thread).catch(() => {})
   }
@@ -116,7 +116,7 @@ function toPlainOptions({ validator, ...options }: DownloadFileOptions): PlainFi
   return { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate, validator: checksum }
 }
 
-/** Errors arrive as records, and an `AggregateError` as a list of them. */
+/** Restores an error from a worker thread. Errors arrive as records, and an `AggregateError` as a list of them. */
 function toError(record: SerializedError | SerializedError[]): Error {
   if (Array.isArray(record)) return new AggregateError(record.map(toError))
   return Object.assign(new Error(record.message), record)

@@ -5,7 +5,7 @@ import { files, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
 import { ChecksumValidator, type DownloadValidator } from './validators.ts'
 
-/** In bytes. Larger files are flushed to the disk, as checking them after a crash would take too long. */
+/** Size, in bytes, from which a file is flushed to the disk. Smaller ones are quickly checked after a crash. */
 const SYNC_THRESHOLD = 2 * 1024 * 1024
 
 /** Limit for the bytes beyond twice the announced size. Some lists have wrong sizes, but an endless file would fill the disk. */
@@ -39,7 +39,7 @@ export class OutputFile {
     return output
   }
 
-  /** Position behind the last byte. */
+  /** Size of the file so far, in bytes. */
   get end() {
     return this.size
   }

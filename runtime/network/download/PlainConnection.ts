@@ -3,20 +3,20 @@ import { connect as openSecureSocket, createSecureContext } from 'node:tls'
 import { noteHeard } from '../heardServers.ts'
 import { getProxyAuthorization, toHostPattern } from '../proxyRules.ts'
 
-/** Timeout for connecting and for silence, in ms. */
+/** Timeout for connecting and for silence of the server, in ms. */
 const TIMEOUT = 10_000
-/** In bytes. Larger pieces would no longer be in the processor's cache when they are written. */
+/** Size of the pieces in which a file is written, in bytes. Larger ones would no longer be in the processor's cache then. */
 const PIECE_SIZE = 16 * 1024
 const MAX_HEAD_SIZE = 64 * 1024
 
-/** Shared, as reading the trusted certificate authorities takes long. */
+/** Settings for secure connections. Shared by all, as reading the trusted certificate authorities takes long. */
 const secureContext = createSecureContext()
 /** TLS sessions by host. They make the next connection far cheaper. */
 const sessions = new Map<string, Buffer>()
 
 export interface PlainConnectionOptions {
   userAgent: string
-  /** URL; empty for none. */
+  /** URL of an HTTP proxy; empty for none. */
   proxy: string
   proxyExceptions?: string[]
 }
@@ -111,7 +111,7 @@ export class PlainConnection {
     } while (missing > 0)
   }
 
-  /** Disables the timeout. */
+  /** Disables the timeout for silence, for files that come from a friend. */
   bearSilence() {
     this.socket.setTimeout(0)
   }

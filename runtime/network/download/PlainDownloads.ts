@@ -67,7 +67,7 @@ export class PlainDownloads {
     return this.left
   }
 
-  /** By origin. */
+  /** Open connections, by origin. */
   getStatus(): Record<string, PoolStatus> {
     const status: Record<string, PoolStatus> = {}
     for (const origin of this.open.values()) {

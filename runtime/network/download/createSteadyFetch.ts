@@ -1,7 +1,7 @@
 import type { Dispatcher } from '../undici.ts'
 import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
-/** A `fetch` for the requests between the downloads of an installation. Like them, it waits for the network. */
+/** A `fetch` for the requests between the downloads of an installation. Like the downloads, it waits while the network is away. */
 export function createSteadyFetch(send: typeof fetch, dispatcher: Dispatcher): typeof fetch {
   return async (address, options) => {
     const begin = performance.now()

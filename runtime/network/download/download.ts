@@ -124,7 +124,7 @@ class FileDownload {
     const wasAway = () => waitForNetwork(this.options, this.begin)
     await file.clear()
     await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, wasAway, report).run(), url)
-    // Flushing needs the disk, checking the processor.
+    // Both at once, as flushing the file needs the disk, and checking it the processor.
     await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
   }
 

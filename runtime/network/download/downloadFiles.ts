@@ -3,7 +3,7 @@ import { download } from './download.ts'
 import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
 
 /**
- * Resolves when each file has succeeded or failed.
+ * Downloads files. Resolves when each has succeeded or failed.
  * @param getLimit returns how many files may be open at once, and may change
  */
 export async function downloadFiles(files: DownloadFileOptions[], getLimit: () => number, abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {

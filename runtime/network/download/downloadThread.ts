@@ -31,19 +31,19 @@ interface DownloadReport {
   isWaiting: boolean
   failed: [index: number, error: SerializedError | SerializedError[]][]
   chunkSize: number
-  /** Source of the last bytes. */
+  /** URL from which the last bytes came. */
   url?: string
-  /** By origin. */
+  /** Open connections, by origin. */
   pools: Record<string, PoolStatus>
 }
 
-/** Runs inside the worker thread. */
+/** Creates the functions of a worker thread for downloads. */
 export function createDownloadThread(userAgent: string) {
   let settings: NetworkSettings = { connectionLimit: 1, proxy: '' }
   const runs = new Map<string, { controller: AbortController; plain: PlainDownloads }>()
   let full: FullDownloads | undefined
 
-  /** Loaded on demand: this is far more code than plain downloads need, and is rarely used. */
+  /** Loads `FullDownloads` on demand: it is far more code than plain downloads need, and is rarely used. */
   async function loadFullDownloads(): Promise<FullDownloads> {
     const module = await import('./FullDownloads.ts')
     full ??= new module.FullDownloads(userAgent)

@@ -18,7 +18,7 @@ export interface OpenFile {
 }
 
 interface FileAccess {
-  /** In bytes; `undefined` if there is no such file. */
+  /** Size of a file in bytes; `undefined` if it does not exist. */
   getSize(path: string): Awaitable<number | undefined>
   open(path: string, flags: string): Awaitable<OpenFile>
   makeFolder(path: string): Awaitable<void>

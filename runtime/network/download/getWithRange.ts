@@ -19,18 +19,18 @@ export interface Transfer {
 }
 
 export interface HeaderMetadata {
-  /** After redirects. */
+  /** URL of the file after redirects. */
   url: URL
-  /** In bytes; 0 if unknown. */
+  /** Size of the answer's body in bytes; 0 if unknown. */
   contentLength: number
   acceptsRanges: boolean
 }
 
 /** Timeout for silence on all connections to a server, in ms. When the network changes, they die without an error. */
 const SILENCE_TIMEOUT = 10_000
-/** In bytes. Chunks are joined to this size, since each write has a cost. */
+/** Number of bytes that are written at once. Received chunks are joined to this size, since each write has a cost. */
 const WRITE_SIZE = 512 * 1024
-/** In bytes. While more data waits for the disk, the server has to wait. */
+/** Maximum number of received bytes that wait for the disk. With more, the server has to wait. */
 const MAX_WAITING_SIZE = 2 * 1024 * 1024
 
 /**

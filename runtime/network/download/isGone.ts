@@ -1,4 +1,4 @@
-/** Statuses that are final. Many file servers answer 403 for missing files. */
+/** HTTP statuses with which a server finally refuses a file. Many file servers answer 403 for missing files. */
 const GONE = [401, 403, 404, 410, 451]
 
 /** Whether the server has answered that it does not provide the file. */

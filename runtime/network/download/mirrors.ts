@@ -22,12 +22,12 @@ export function shouldOverrideApiSet({ apiSetsPreference }: MirrorSettings, insi
 
 /** URLs for the files of the game, in the order in which they are tried. */
 export interface InstallMirrors {
-  /** For a version's JSON, by its entry in the game's list of versions. */
+  /** URLs of a version's JSON file, by its entry in the game's list of versions. */
   json(version: { url: string }): string[]
   client(version: Pick<ResolvedVersion, 'downloads'>): string[]
   server(version: Pick<ResolvedVersion, 'downloads'>): string[]
   assetsIndexUrl(version: Pick<ResolvedVersion, 'assetIndex'>): string[]
-  /** For the file that configures the game's log. */
+  /** URLs of the file that configures the game's log. */
   logConfig(file: { url: string }): string[]
   assetsHost: string[]
   libraryHost(library: Pick<ResolvedLibrary, 'name' | 'path' | 'download'>): string[]

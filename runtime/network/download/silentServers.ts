@@ -1,7 +1,7 @@
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 
-/** How long a server counts as silent, in ms. */
+/** How long a server counts as silent after a timeout, in ms. */
 const MEMORY = 5 * 60_000
 
 const TIMEOUTS = ['UND_ERR_CONNECT_TIMEOUT', 'UND_ERR_HEADERS_TIMEOUT', 'UND_ERR_BODY_TIMEOUT']

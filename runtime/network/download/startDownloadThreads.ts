@@ -4,7 +4,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
 import type { DownloadThread } from './downloadThread.ts'
 
-/** With more threads, the network or the disk is the limit. */
+/** Maximum number of threads for downloads. With more, the network or the disk is the limit. */
 const MAX_THREADS = 3
 
 /**

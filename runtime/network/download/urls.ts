@@ -3,7 +3,7 @@ export function joinUrl(base: string, path: string): string {
   return `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
 }
 
-/** Takes only the host and the port from `base`. */
+/** Replaces the host and the port of a URL by those of `base`. */
 export function replaceHost(url: string, base: string): string {
   const result = new URL(url)
   const { hostname, port } = new URL(base)

@@ -6,9 +6,9 @@ import { open } from '../../files/zip.ts'
 import { digestFile } from './RunningDigest.ts'
 
 export interface Checksum {
-  /** "sha1", "sha256", "md5", … */
+  /** Name of the digest's algorithm, such as "sha1" or "md5". */
   algorithm: string
-  /** Hexadecimal digits. */
+  /** The expected digest, in hexadecimal digits. */
   hash: string
 }
 
@@ -26,7 +26,7 @@ class ChecksumNotMatchError extends ValidationError {
   constructor(
     readonly algorithm: string,
     readonly expect: string,
-    /** Empty if there is no file. */
+    /** Digest of the file on the disk; empty if there is no file. */
     readonly actual: string,
     readonly file: string,
     readonly source?: string,
@@ -53,14 +53,14 @@ export class ChecksumValidator implements DownloadValidator {
   }
 }
 
-/** For JSON files without a published digest. */
+/** Checks JSON files without a published digest. */
 export class JsonValidator implements DownloadValidator {
   async validate(destination: string): Promise<void> {
     JSON.parse(await readFile(destination, 'utf8'))
   }
 }
 
-/** For archives without a published digest. */
+/** Checks archives without a published digest. */
 export class ZipValidator implements DownloadValidator {
   async validate(destination: string): Promise<void> {
     try {
@@ -78,7 +78,7 @@ export class PngValidator implements DownloadValidator {
   }
 }
 
-/** In order of preference. The launcher's index of files uses SHA-1, too. */
+/** Digests with which files are checked, in order of preference. The launcher's index of files uses SHA-1, too. */
 const DIGESTS = ['sha1', 'sha512', 'sha256', 'md5']
 
 /** Returns how to check a file from a market or modpack. Not all of them publish a digest. */

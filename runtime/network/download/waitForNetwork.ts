@@ -8,11 +8,11 @@ import { forgetServers, getKnownServers } from '../heardServers.ts'
 import type { Dispatcher } from '../undici.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 
-/** In ms. A router takes two or three minutes to restart. */
+/** Maximum time that downloads wait for the network, in ms. A router takes two or three minutes to restart. */
 const OUTAGE_TIMEOUT = 5 * 60_000
-/** How often the servers are asked, in ms. */
+/** Interval for asking servers whether the network is back, in ms. */
 const INTERVAL = 1000
-/** Timeout for all requests but the first, in ms. */
+/** Timeout for asking a server whether the network is back, in ms. The first request has none. */
 const ANSWER_TIMEOUT = 3000
 
 /** Downloads that wait for the network, with the servers that each knows. */
@@ -79,7 +79,7 @@ async function followOutage(dispatcher: Dispatcher): Promise<boolean> {
   return false
 }
 
-/** Rejects if there is no answer of any kind. */
+/** Asks a server whether it can be reached. Rejects if there is no answer of any kind. */
 async function ask(origin: string, dispatcher: Dispatcher, signal?: AbortSignal): Promise<void> {
   const options: ProbeOption = { isProbe: true }
   try {
