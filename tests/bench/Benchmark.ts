@@ -1,4 +1,4 @@
-/** A line of the report. */
+/** One result of a benchmark, which is a line of the report. */
 export interface Measurement {
   what: string
   ours: string
@@ -16,7 +16,10 @@ export function median(values: number[]): number {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }
 
-/** Times are in ms. */
+/**
+ * Compares the launcher with another tool at the same work.
+ * @param ours durations with the launcher, in ms; `theirs` are those with the tool
+ */
 export function compare(what: string, ours: number[], tool: string, theirs: number[], mostTimes: number): Measurement {
   const ratio = median(ours) / median(theirs)
   return {

@@ -1,9 +1,10 @@
 import * as library from 'node-datachannel'
 
-// One end of a connection that uses only the WebRTC library. The benchmark connects two of these processes.
+// This program is one end of a connection that uses only the WebRTC library. The benchmark of shared games connects two of these
+// processes, to compare the launcher with them.
 
 const MESSAGE_SIZE = 64 * 1024
-/** Maximum number of bytes that wait to be sent. */
+/** Maximum number of bytes that wait in the channel to be sent. */
 const MAX_WAITING = 4 * 1024 * 1024
 
 const connection = new library.PeerConnection('bare', { iceServers: [] })

@@ -43,7 +43,7 @@ async function packJavaClasses(folder: string): Promise<string> {
   return join(folder, 'java.jar')
 }
 
-/** Returns the number of classes. */
+/** Reads the annotations of all classes in a jar, and returns the number of classes. */
 async function readAnnotations(jar: string): Promise<number> {
   const files = await openFileSystem(jar)
   let classes = 0

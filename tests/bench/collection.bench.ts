@@ -93,7 +93,10 @@ async function createWorlds(instance: string, count: number) {
   for (let index = 1; index < count; index++) await cp(join(saves, 'Java'), join(saves, `World ${index}`), { recursive: true })
 }
 
-/** Measures with and without a key for CurseForge, for which the launcher computes each mod's fingerprint. */
+/**
+ * Measures how soon the mods of a game appear, with and without a key for CurseForge, for which the launcher computes each mod's
+ * fingerprint.
+ */
 const measureMods = () =>
   withHome(async (home, display) => {
     const world = await World.start()
@@ -174,7 +177,7 @@ const measureLog = () =>
     ]
   })
 
-/** Runs in the page. Returns the longest time between two frames, in ms. */
+/** Runs in the page. Returns the longest time between two frames, in ms, for which the window was frozen. */
 async function measureFreezes(duration: number) {
   const end = performance.now() + duration
   let last = performance.now()

@@ -23,7 +23,7 @@ export default async function measureDownload(): Promise<Measurement[]> {
 
   const ours: number[] = []
   const curls: number[] = []
-  // The two take turns, so that other load on the machine affects both.
+  // The launcher and curl take turns, so that other load on the machine affects both.
   for (let round = 0; round < ROUNDS; round++) {
     program.send('download')
     const [duration] = await once(program, 'message')

@@ -53,7 +53,7 @@ export default () =>
       return launcher
     }
 
-    // The two take turns, so that other load on the machine affects both.
+    // The launcher and curl take turns, so that other load on the machine affects both.
     for (let round = 1; round < ROUNDS; round++) {
       times.curl.push(await measureCurl(world, home.folder, all))
       await (await startAndInstall()).quit()

@@ -35,7 +35,10 @@ export default () =>
     const [program, ...args] = await launcher.call('LaunchService', 'generateArguments', request)
 
     const started = join(gameDirectory, 'started')
-    /** @param launch returns the time at which the launch began */
+    /**
+     * Measures the time from a launch until Java has started, in ms.
+     * @param launch returns the time at which the launch began
+     */
     const measure = async (launch: () => Promise<number>) => {
       const begin = await launch()
       const end = await timeOf(started)
@@ -54,7 +57,8 @@ export default () =>
     }
     const ours: number[] = []
     const byHand: number[] = []
-    // The two take turns, so that other load affects both. The first launch also unpacks native libraries, and is not counted.
+    // The launcher and the shell take turns, so that other load affects both. The first launch also unpacks native libraries, and
+    // is not counted.
     for (let round = 0; round <= ROUNDS; round++) {
       ours.push(await measure(launchByPage))
       byHand.push(await measure(launchByHand))
@@ -91,7 +95,7 @@ function offerVersion(world: World): string {
   return world.offer('https://piston-meta.mojang.com/large', JSON.stringify(version)).url
 }
 
-/** Returns the time at which the file was written. */
+/** Returns the time at which the file was written, in ms since 1970. */
 async function timeOf(file: string): Promise<number> {
   for (;;) {
     const stats = await stat(file).catch(() => undefined)

@@ -6,7 +6,7 @@ import { Lane } from '#runtime/peers/links/Lane'
 import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, trySend } from '#runtime/peers/links/PeerLink'
 import { readToken, writeToken } from '#runtime/peers/links/tokens'
 
-// A malicious player's launcher. The benchmark tells it which attack to run.
+// This program acts as a malicious player's launcher. The benchmark tells it which attack to run.
 
 export interface Order {
   lie: string
@@ -27,7 +27,7 @@ const kernels = new Kernels(
   () => {},
   () => {},
 )
-/** References to all channels, as the library closes garbage-collected ones. */
+/** Open channels of the attacker. Referenced here, as the WebRTC library closes garbage-collected ones. */
 const held: PeerChannel[] = []
 
 /** Repeats an action endlessly, as fast as the connection allows. */
@@ -59,7 +59,7 @@ const repeat = (count: number, create: (index: number) => string) => Array.from(
 interface Lie {
   begin(liar: Liar): unknown
   serve?(channel: PeerChannel): void
-  /** Never confirms received data. */
+  /** Whether the attacker never confirms received data. */
   isSilent?: boolean
 }
 
@@ -95,7 +95,7 @@ const lies: Record<string, Lie> = {
   'opens and closes channels': { begin: (liar) => forever(() => open(liar, { type: 'file', path: 'options.txt', first: 0, last: 0 }).close(), 1, 20)() },
 }
 
-/** Attacks through the group's server. They need no connection to the attacked player. */
+/** Attacks through the server of a group of players. They need no connection to the attacked player. */
 const groupLies: Record<string, (heard: any[], offer: string, count: number) => object | undefined> = {
   'invents members who want in': (heard, offer) =>
     heard[0] && { type: 'token', from: randomBytes(20).toString('hex'), to: heard[0].from, token: rename(offer, randomBytes(8).toString('hex')) },

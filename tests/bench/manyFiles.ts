@@ -5,13 +5,13 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { World, WorldFile } from '../world/World.ts'
 
-/** Distribution of file sizes: the share of files that are smaller than a size in bytes. */
+/** Distribution of file sizes: each entry has a size in bytes, and the share of files that are smaller. */
 export type Sizes = [share: number, size: number][]
 
-/** The files' URLs contain their digests. */
+/** Serves files with random content in the test internet. Their URLs contain their digests. */
 export function offerMany(world: World, count: number, sizes: Sizes, address: (sha1: string) => string): WorldFile[] {
   return Array.from({ length: count }, (_, index) => {
-    // Alternates large and small files.
+    // Varies the sizes, so that large and small files alternate.
     const share = (index * 0.618034) % 1
     const next = sizes.findIndex(([upTo]) => upTo >= share && upTo > 0)
     const [[from, smallest], [to, largest]] = [sizes[next - 1]!, sizes[next]!]

@@ -52,13 +52,13 @@ export const oldForgeMods: ModKind = async (id) => ({
   'mcmod.info': JSON.stringify([{ modid: id, name: id, version: '1.0.0', mcversion: '1.12.2', logoFile: 'logo.png' }]),
 })
 
-/** Creates mods of 1.3 MB each, from Java's own classes and incompressible images. */
+/** Creates mods of 1.3 MB each for a benchmark, from Java's own classes and incompressible images. */
 export async function createMods(folder: string, kind: ModKind, count: number): Promise<void> {
   const work = `${folder}-work`
   await extractJavaClasses(join(work, 'classes'), '(com|java|javax|sun)/.*')
   const classes = listFiles(join(work, 'classes')).filter((name) => name.endsWith('.class'))
   const groups = Math.min(20, Math.floor(classes.length / CLASSES_IN_MOD))
-  // Compressed only once, as doing so for every mod would take minutes.
+  // The content is compressed only once, as doing so for every mod would take minutes.
   for (let group = 0; group < groups; group++) {
     const names = classes.slice(group * CLASSES_IN_MOD, (group + 1) * CLASSES_IN_MOD)
     await run('zip', ['-q', join(work, `${group}.zip`), ...names], { cwd: join(work, 'classes') })

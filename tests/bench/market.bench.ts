@@ -17,7 +17,7 @@ export default () =>
     const launcher = await Launcher.start({ home, display, world })
     const times = { install: [] as number[], curl: [] as number[] }
     for (let round = 0; round < ROUNDS; round++) {
-      // New files in each round, as those that are already on the disk are not downloaded again.
+      // Each round installs new files, as those that are already on the disk are not downloaded again.
       const offers = offerMany(
         world,
         COUNT,

@@ -30,7 +30,7 @@ export default () =>
     ]
   })
 
-// The following functions run in pages.
+// The following functions run in pages of the launcher.
 
 async function measureCalls() {
   const base = (window as any).serviceChannels.open('BaseService')
@@ -44,10 +44,10 @@ async function measureCalls() {
   return { single: await time(1000, call), ten: await time(200, () => Promise.all(Array.from({ length: 10 }, call))) }
 }
 
-/** Returns the time at which the last change arrived, in ms since 1970. */
+/** Waits until a page has received all changes of a setting. Returns the time of the last one, in ms since 1970. */
 async function waitForChanges(count: number) {
   const settings = await (window as any).serviceChannels.open('BaseService').call('getSettings')
-  // A reference to the state, as the page would otherwise release it.
+  // The window keeps a reference to the settings, as the page would otherwise release them and get no more changes.
   Object.assign(window, { settings })
   return new Promise<number>((resolve) => {
     settings.subscribe('maxSocketsSet', (value: number) => {

@@ -82,7 +82,7 @@ async function measure(work: () => Promise<unknown>): Promise<number> {
 const watchMods = async (launcher: Launcher, path: string) =>
   (await launcher.page()).evaluate(async (instance) => {
     const state = await (window as any).serviceChannels.open('InstanceModsService').call('watch', instance)
-    // A reference to the state, as the launcher stops watching the folder when the page releases it.
+    // The window keeps a reference to the list of mods, as the launcher stops watching the folder when the page releases it.
     Object.assign(window, { state })
     return state.files.length
   }, path)
@@ -101,7 +101,7 @@ async function readWithOtherTools(path: string, script: string) {
   await run('sh', ['-c', `{ ${script}; } > /dev/null`, 'sh', ...(await readdir(folder)).map((name) => join(folder, name))])
 }
 
-/** Calls the main process repeatedly. `end` returns the longest response time, in ms. */
+/** Calls the main process repeatedly, to see whether it is blocked. `end` returns the longest response time, in ms. */
 function measureCalls(launcher: Launcher) {
   let isOver = false
   const longest = (async () => {

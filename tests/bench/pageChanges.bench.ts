@@ -12,9 +12,9 @@ import { withHome } from './withHome.ts'
 
 const ROUNDS = 5
 const MODS = 200
-/** Pause before each click, as a user looks at the page, in ms. */
+/** Pause before each simulated click, in which a user would look at the page, in ms. */
 const LOOK = 1000
-/** Time for which the mouse button is pressed, in ms. */
+/** Time for which a simulated click presses the mouse button, in ms. */
 const PRESS = 80
 const SLOW = 6
 
@@ -87,7 +87,7 @@ async function measureRoad(page: Page, road: Road): Promise<Measurement> {
   }
 }
 
-/** Opens the page with the link. `isNew` reloads it, so that no other page is loaded yet. */
+/** Opens the page from which the measured click starts. `isNew` reloads it, so that no other page is loaded yet. */
 async function begin(page: Page, { from }: Road, isNew = true) {
   await page.locator('nav [aria-label="Island"]').click()
   await page.waitForSelector('nav [aria-label="Island"][aria-current]')
@@ -111,7 +111,7 @@ function timeNextPage(selector: string, text: string) {
         [...document.querySelectorAll(selector)].some((element) => element.textContent.includes(text) && element.checkVisibility({ opacityProperty: true }))
       const look = () => {
         if (!isShown()) return void requestAnimationFrame(look)
-        // The frame is painted right after this callback. A task with high priority runs before the page's remaining work.
+        // The callback runs right before the frame is painted. A task with high priority then runs before the page's remaining work.
         void scheduler.postTask(() => resolve(performance.now() - timeStamp), { priority: 'user-blocking' })
       }
       requestAnimationFrame(look)

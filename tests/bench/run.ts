@@ -2,8 +2,9 @@ import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { Benchmark } from './Benchmark.ts'
 
-// npm run bench            runs all benchmarks
-// npm run bench -- start   runs benchmarks whose file names begin with "start"
+// This program runs the benchmarks:
+// npm run bench            all of them
+// npm run bench -- start   only those whose file names begin with "start"
 
 const wanted = process.argv.slice(3)
 const files = (await readdir(import.meta.dirname)).filter((name) => name.endsWith('.bench.ts'))

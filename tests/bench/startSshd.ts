@@ -18,7 +18,7 @@ const WITH_USER = `
   { cat /etc/passwd; echo 'sshd:x:65534:65534::/run/sshd:/bin/false'; } > /run/passwd &&
   mount --bind /run/passwd /etc/passwd && exec "$0" "$@"`
 
-/** An SSH server for the current user, on a port of 127.0.0.1. */
+/** A running SSH server for the current user, on a port of 127.0.0.1. */
 interface Sshd {
   port: number
   username: string

@@ -1,8 +1,8 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { isMainThread } from 'node:worker_threads'
 
-// Loaded into a launcher by benchmarks. On SIGUSR2, prints the longest time for which the main process was blocked since the last
-// signal, in ms.
+// Benchmarks load this script into a launcher. On SIGUSR2, it prints the longest time for which the main process was blocked
+// since the last signal, in ms.
 
 if (isMainThread && process.argv[1]?.endsWith('start.mjs')) {
   const delays = monitorEventLoopDelay({ resolution: 1 })

@@ -3,7 +3,7 @@ type Bytes = number[]
 export const u2 = (value: number): Bytes => [(value >> 8) & 0xff, value & 0xff]
 export const u4 = (value: number): Bytes => [...u2(value >>> 16), ...u2(value)]
 
-/** Builds class files, for content that compilers never write. */
+/** Builds class files for tests, with content that compilers never write. */
 export class ClassBuilder {
   /** Attributes of the class itself. Those of fields and methods are passed to `member`. */
   readonly attributes: Bytes[] = []
@@ -12,7 +12,7 @@ export class ClassBuilder {
   readonly #pool: Bytes = []
   #count = 1
 
-  /** Returns the constant's index. */
+  /** Adds a constant to the class's constant pool, and returns its index there. */
   constant(tag: number, ...content: Bytes): number {
     this.#pool.push(tag, ...content)
     const index = this.#count

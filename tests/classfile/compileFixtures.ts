@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { listFiles } from '../support/listFiles.ts'
 import { runJavaTool } from '../world/jars.ts'
 
-/** Returns the paths of the class files. */
+/** Compiles the Java classes in `fixtures/` for tests of the class reader, and returns the paths of the class files. */
 export async function compileFixtures(folder: string): Promise<string[]> {
   const sources = join(import.meta.dirname, 'fixtures')
   const large = join(folder, 'Large.java')

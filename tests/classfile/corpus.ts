@@ -6,7 +6,10 @@ import { promisify } from 'node:util'
 
 const run = promisify(execFile)
 
-/** Jars of installed Debian packages. They were built by various compilers, for versions down to Java 5. */
+/**
+ * Jars of installed Debian packages, with which the class reader is tested. They were built by various compilers, for versions
+ * down to Java 5.
+ */
 export const DEBIAN_JARS = ['guava', 'commons-io', 'commons-lang3', 'jansi', 'maven3-core', 'plexus-utils2', 'wagon-http-shaded']
   .map((name) => `/usr/share/java/${name}.jar`)
   .filter((jar) => existsSync(jar))

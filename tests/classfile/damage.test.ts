@@ -4,7 +4,7 @@ import { createTestFolder } from '../support/folders.ts'
 import { compileFixtures } from './compileFixtures.ts'
 import { describeClass } from './describeClass.ts'
 
-/** The same numbers in each run, so that failures can be reproduced. */
+/** Generates random numbers for damaging class files. They are the same in each run, so that failures can be reproduced. */
 function* randomNumbers(seed: number) {
   for (;;) {
     seed = (Math.imul(seed, 1664525) + 1013904223) >>> 0

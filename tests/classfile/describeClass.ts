@@ -13,7 +13,7 @@ import { TypePath } from '#classfile/TypePath'
 import { TypeReference } from '#classfile/TypeReference'
 import { OPCODES, PRIMITIVE_ARRAYS, quote } from './texts.ts'
 
-/** Describes a class as our reader sees it, in the same format as `describeWithJavap`. */
+/** Describes a class as the launcher's class reader sees it, in the same format as `describeWithJavap`. */
 export function describeClass(bytes: Uint8Array): string[] {
   const reader = new ClassReader(bytes)
   const describer = new ClassDescriber()
@@ -98,7 +98,7 @@ class ClassDescriber extends ClassVisitor {
 class MethodDescriber extends MethodVisitor {
   readonly #attributes: string[] = []
   readonly #handlers: (() => string)[] = []
-  /** Functions that describe the instructions. They are called at the end, as jumps may lead to labels further down. */
+  /** Functions that describe the method's instructions. They are called at the end, as jumps may lead to labels further down. */
   readonly #code: (() => string)[] = []
   readonly #places = new Map<Label, number>()
   #instructions = 0
@@ -250,7 +250,7 @@ class MethodDescriber extends MethodVisitor {
     this.#code.push(() => [`${place}:`, OPCODES[opcode], ...operands.map(show)].join(' '))
   }
 
-  /** Number of the instruction at a label. */
+  /** Describes a label by the number of the instruction that it marks. */
   #at(label: Label) {
     return `@${this.#places.get(label)}`
   }

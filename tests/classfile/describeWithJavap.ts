@@ -22,13 +22,13 @@ interface Member {
 class JavapClass {
   readonly #constants = new Map<string, { kind: string; content: string }>()
   readonly #bootstrapMethods: string[][] = []
-  /** Numbers of the current method's instructions, by their offsets. */
+  /** Numbers of the current method's instructions, by their offsets in bytes. */
   #places = new Map<number, number>()
 
   constructor(readonly lines: string[]) {
     for (const line of lines) {
       const [, index, kind, rest] = /^ *(#\d+) = (\w+)(.*)$/s.exec(line) ?? []
-      // The content starts at a fixed column, and may itself start with spaces.
+      // In the output of javap, a constant's content starts at a fixed column, and may itself start with spaces.
       if (index) this.#constants.set(index, { kind, content: rest.slice(19 - kind.length) })
       if (line === '{') break
     }
@@ -323,7 +323,7 @@ class JavapClass {
   }
 }
 
-/** Kinds of constants that are values. */
+/** Kinds of constants in a class file that are values, unlike references to methods or fields. */
 const VALUES = /^(Integer|Float|Long|Double|Class|String|MethodHandle|MethodType|Dynamic)$/
 
 class Cursor {
@@ -342,7 +342,7 @@ class Cursor {
   }
 }
 
-/** Splits the lines at empty lines, which separate fields and methods. */
+/** Splits the output of javap at empty lines, which separate fields and methods. */
 function splitMembers(lines: string[]): string[][] {
   const members: string[][] = []
   for (const line of lines) {
@@ -366,7 +366,7 @@ function describeParameter(entry: string): string {
   return `parameter ${/^ {6}(<no name>|\S+)/.exec(entry)![1]}`
 }
 
-/** Without the table's header. */
+/** Splits the rows of a table in the output of javap into cells, without the header. */
 function readTable(lines: string[]): string[][] {
   return lines.slice(1).map((line) => line.trim().split(/ +/))
 }

@@ -11,11 +11,11 @@ import { DEBIAN_JARS, extractJavaClasses } from './corpus.ts'
 import { describeClass } from './describeClass.ts'
 import { describeWithJavap } from './describeWithJavap.ts'
 
-// Compares about 150 classes. This command compares all of them, which takes minutes:
+// This test compares about 150 classes. The following command compares all of them, which takes minutes:
 // ALL_CLASSES=1 npx vitest run --project unit tests/classfile/javap.test.ts
 
 const wantsAll = Boolean(process.env.ALL_CLASSES)
-/** Number of classes that each test compares, and the maximum number for one run of javap. */
+/** Number of classes that each test compares. The next constant is the maximum number for one run of javap. */
 const SAMPLE = wantsAll ? Infinity : 60
 const PART = 200
 const run = promisify(execFile)

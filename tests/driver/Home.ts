@@ -5,7 +5,7 @@ import { findBrowser } from '#host/chromium/findBrowser'
 import { isWine, removeWindowsHome } from '../wine/driver.ts'
 import { endProcessesOf } from './startProcess.ts'
 
-/** The home folder of a new user. */
+/** A temporary home folder for tests, like that of a new user. */
 export class Home {
   /** Folder with the launcher's settings, accounts and logs. */
   readonly data: string
@@ -26,7 +26,7 @@ export class Home {
     return join(this.folder, ...parts)
   }
 
-  /** Writes the settings that the setup of the first start would ask for. */
+  /** Writes the settings that the launcher's setup would ask for at the first start, so that it is skipped. */
   async skipSetup(settings: object) {
     await this.write(join(this.data, 'root'), this.games)
     await mkdir(join(this.games, 'temp'), { recursive: true })

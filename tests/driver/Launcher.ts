@@ -20,7 +20,7 @@ const TIMEOUT = 60_000
 
 export interface LauncherOptions {
   home: Home
-  /** Value of the environment variable `DISPLAY`. */
+  /** Value of the environment variable `DISPLAY`: the screen for the launcher's windows. */
   display: string
   /** The test internet that the launcher uses. */
   world?: World
@@ -30,7 +30,7 @@ export interface LauncherOptions {
   command?: string[]
 }
 
-/** A running launcher, controlled like by a user. */
+/** A running launcher that tests control like a user. */
 export class Launcher {
   /** Everything that the launcher has written to stdout and stderr. */
   output = ''
@@ -78,7 +78,7 @@ export class Launcher {
     return page
   }
 
-  /** Waits until the element can be clicked. */
+  /** Clicks the element with this text, as soon as that is possible. */
   async click(text: string) {
     await (await this.page()).locator(`::-p-text(${JSON.stringify(text)})`).click()
   }

@@ -2,7 +2,7 @@ import { Page, TimeoutError, type Locator } from 'puppeteer-core'
 
 const createLocator = Page.prototype.locator as (this: Page, selector: string) => Locator<Element>
 
-// Adds the selector to the message of timeouts, as reports show several errors with the same message only once.
+// Adds the selector to the message of Puppeteer's timeouts, as reports show several errors with the same message only once.
 Page.prototype.locator = function (this: Page, selector: string) {
   const locator = createLocator.call(this, selector)
   for (const name of ['click', 'fill', 'hover', 'waitHandle'] as const) {

@@ -40,7 +40,7 @@ export const createHands =
         const { stdout } = await promisify(execFile)('xdotool', args.map(String), { env: { ...process.env, DISPLAY: display, XAUTHORITY: cookie } })
         return stdout.trim()
       } catch (error) {
-        // A search fails if a window closes at that moment.
+        // xdotool fails to search windows if one closes at that moment.
         if (args[0] !== 'search' || !(error as { stderr: string }).stderr.includes('BadWindow')) throw error
       }
     }

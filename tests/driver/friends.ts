@@ -6,7 +6,7 @@ import type { Launcher } from './Launcher.ts'
 const PEERS = 'PeerServiceKey'
 const TIMEOUT = 30_000
 
-/** Waits until the newest connection of a launcher meets the condition. */
+/** Waits until the launcher's newest connection to another player meets the condition. */
 export async function waitForConnection(launcher: Launcher, suits: (connection: PeerConnection) => unknown): Promise<PeerConnection> {
   for (const end = Date.now() + TIMEOUT; Date.now() < end; await sleep(50)) {
     const connection: PeerConnection | undefined = (await launcher.call(PEERS, 'getPeerState')).connections.at(-1)
@@ -16,7 +16,7 @@ export async function waitForConnection(launcher: Launcher, suits: (connection: 
 }
 
 /**
- * Exchanges the launchers' tokens, like their users do.
+ * Connects two launchers by exchanging their tokens, like their users do.
  * @param pause time before the second token is used, in ms
  */
 export async function connectFriends(first: Launcher, second: Launcher, pause = 0) {

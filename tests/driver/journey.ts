@@ -7,14 +7,14 @@ import { Launcher, type LauncherOptions } from './Launcher.ts'
 /** Folder for screenshots and the launchers' output of failed journeys. */
 const TRACES = join(import.meta.dirname, '../../dist/failed')
 
-/** `home` is another user's home folder. By default, it is the journey's own. */
+/** Options for starting a launcher in a journey. `home` is another user's home folder; by default, it is the journey's own. */
 type StartOptions = Omit<LauncherOptions, 'home' | 'display'> & { home?: Home }
 
 interface Journey {
   display: Display
-  /** Home folder of the launcher, empty at first. */
+  /** Home folder for the journey's launchers, empty at first. */
   home: Home
-  /** All launchers are ended after the journey. */
+  /** Starts a launcher, which is ended after the journey. */
   start(options?: StartOptions): Promise<Launcher>
 }
 

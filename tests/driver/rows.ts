@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 
 export const listRows = (page: Page) => page.$$eval('#left-pane [role=listitem][aria-label]', (rows) => rows.map((row) => row.getAttribute('aria-label')))
 
-/** Limits a selector of rows to projects of Modrinth, as both markets have the same ones. */
+/** CSS selector to add to that of a row, so that it finds only projects of Modrinth: both markets have the same ones. */
 export const OF_MODRINTH = ':has(.icon-modrinth)'
 
 export async function chooseForRow(page: Page, row: string, text: string) {

@@ -9,7 +9,7 @@ export function startProcess(program: string, args: string[], options: SpawnOpti
   return spawn('setpriv', ['--pdeathsig', 'KILL', program, ...args], options)
 }
 
-/** Ends all processes with this home folder, no matter which process started them. */
+/** Ends all processes that use this home folder, no matter which process started them. */
 export async function endProcessesOf(home: string) {
   // Repeated, as a process may start another one while it ends.
   for (let pids = await findProcessesOf(home); pids.length > 0; pids = await findProcessesOf(home)) {
@@ -25,7 +25,7 @@ async function findProcessesOf(home: string): Promise<number[]> {
       (text) => text.includes(home),
       () => false,
     )
-  // Some processes of browsers overwrite their environment, but their arguments contain the home folder.
+  // Some processes of browsers overwrite their environment variables, but their arguments contain the home folder.
   const isOfHome = async (pid: number) => (await names(pid, 'environ')) || (await names(pid, 'cmdline'))
   const answers = await Promise.all(pids.map(isOfHome))
   return pids.filter((_pid, index) => answers[index])

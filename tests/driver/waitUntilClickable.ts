@@ -26,7 +26,7 @@ ElementHandle.prototype.clickablePoint = async function (this: ElementHandle, of
     if (!obstacle) return point
     if (performance.now() < end) continue
     const message = `What is to be clicked cannot be: ${obstacle}`
-    // Logged too, as the locator repeats the click and drops this error.
+    // The error is logged too, as Puppeteer's locator repeats the click and drops the error.
     console.error(message)
     throw new Error(message)
   }
@@ -41,7 +41,7 @@ async function waitUntilReached(element: Node, x: number, y: number): Promise<st
   for (let tries = 0; tries < 10; tries++) {
     found = document.elementFromPoint(x, y)
     if (found && taker.contains(found) && !isDisabled()) return undefined
-    // Not `requestAnimationFrame`, as covered windows may paint no frames.
+    // A timer in place of `requestAnimationFrame`, as covered windows may paint no frames.
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
   if (isDisabled()) return 'it is disabled'

@@ -77,7 +77,7 @@ journey('an account has several players, and the one who is chosen plays', async
     await page.locator('#user-avatar ::-p-text(Steve)').wait()
     expect([...tokens.values()].at(-1)).toEqual(profiles[1])
 
-    // After a choice, a long menu scrolls back to its top, where the chosen account is.
+    // After the user has chosen an account, a long menu scrolls back to its top, where that account is.
     const robin = { ...account, username: 'robin@mail.example', name: 'Robin' }
     const { url: authority } = serveYggdrasil(world, robin, 'other.example')
     await launcher.call('UserService', 'addYggdrasilService', authority)

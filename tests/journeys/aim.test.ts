@@ -12,7 +12,7 @@ import { World } from '../world/World.ts'
 
 const NAMES = ['amber', 'birch', 'cedar', 'daisy', 'ember']
 
-/** Positions of the elements' centres on the screen. */
+/** Positions of the elements' centres on the screen, where xdotool clicks. */
 const findPlaces = (page: Page, selector: string) =>
   page.$$eval(selector, (elements) =>
     elements.map((element) => {
@@ -54,13 +54,13 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await page.waitForSelector('.v-dialog', { hidden: true })
     expect(await countGames()).toBe(games)
 
-    // The second click lands outside the tour's box, which usually ends the tour.
+    // The second click of a double click lands outside the tour's box, which usually ends the tour.
     await click(display, (await findPlaces(page, '[aria-label="Help"]'))[0]!, 2, 400)
     await page.waitForSelector('.driver-popover-title')
     await page.keyboard.press('Escape')
     await page.waitForSelector('.driver-popover-title', { hidden: true })
 
-    // The second click lands in the window that the first one opened.
+    // The second click of a double click lands in the window that the first one opened.
     await page.evaluate(() => (window as any).windowController.openMultiplayerWindow())
     const multiplayer = await launcher.page(/multiplayer\.html/)
     await multiplayer.waitForFunction(() => document.hasFocus())

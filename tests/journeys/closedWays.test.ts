@@ -13,7 +13,7 @@ const DEAD_RELAY = '9.0.0.99:3478'
 const ROOT = join(import.meta.dirname, '../..')
 const PROGRAM = join(ROOT, 'dist/main/workers/peerProcess.js')
 
-// Only the launcher's process for connections runs in these virtual networks, not the whole launcher.
+// Only the launcher's process for connections to players runs in these virtual networks, not the whole launcher.
 const homes = await Homes.start().catch((error: Error) => console.warn(`Skipped: players behind routers. ${error.message}`))
 afterAll(() => homes?.close())
 
@@ -97,7 +97,7 @@ describe.skipIf(!homes)('players behind routers', () => {
 
   test('find each other again in their group when one of them gets another address, or starts anew', async () => {
     await setRouters('portRestricted')
-    // A new group for each try, as the players of a failed try are still connected to theirs.
+    // Each try of this test uses a new group, as the players of a failed try are still connected to theirs.
     const group = randomUUID()
     const [carol, dave] = await Promise.all([startPlayer('home11', 'Carol'), startPlayer('home12', 'Dave')])
     const expectFriend = ({ state }: Player, friend: object) =>
@@ -107,11 +107,11 @@ describe.skipIf(!homes)('players behind routers', () => {
     const { id } = carol.state.connections[0]!
 
     await homes!.moveRouter(11, '9.0.0.21')
-    // The connection and its channels stay open when the address changes.
+    // The players' connection and its channels stay open when the address of one changes.
     await expectFriend(dave, { id, selectedCandidate: { remote: { address: '9.0.0.21' } } })
     await expectFriend(carol, { id })
 
-    // The process is a child of the one that entered the network namespace.
+    // The player's process is a child of the one that entered the network namespace.
     const { pid } = dave.process
     process.kill(Number(readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8')), 'SIGKILL')
     const daveAgain = await startPlayer('home12', 'Dave')

@@ -17,7 +17,7 @@ journey('a launcher that is killed while it saves finds whole settings at the ne
       const settings = await (window as any).serviceChannels.open('BaseService').call('getSettings')
       settings.maxSocketsSet(maxSockets)
     }, value)
-    // Settings are saved one second after their last change.
+    // The launcher is killed about when it saves the settings, one second after their last change.
     await sleep(1000 + Math.random() * 20)
     await launcher.kill()
     const { maxSockets } = await home.readJson('setting.json')

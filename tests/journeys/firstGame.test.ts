@@ -25,7 +25,7 @@ journey('a new player installs the game, plays it, reads its log, and goes on wi
 
     /** Launches the game, waits for its log, and stops the game. Returns its command line from the log. */
     async function playOnce() {
-      // Many users start programs with a double click.
+      // Clicked twice, as many users start programs with a double click.
       await play(page, 'Launch', 2)
       const log = await launcher.page(/logger\.html/)
       await log.locator('::-p-text(Reloading ResourceManager)').wait()

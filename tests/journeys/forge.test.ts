@@ -46,7 +46,7 @@ journey('an install of Forge with OptiFine that was killed is ended with one cli
     await select(page, 'Forged')
     await getButton(page, 'Install').click()
     await getButton(page, 'Launch').wait()
-    // Finished steps are not repeated.
+    // The resumed installation does not repeat finished steps.
     expect((await readSteps()).match(/split/g)).toHaveLength(1)
 
     const renamed = join(home.games, RENAMED)

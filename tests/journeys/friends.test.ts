@@ -45,7 +45,7 @@ async function compare(one: string, other: string) {
 const press = (page: Page, name: string, place = '') => page.locator(`${place} ::-p-aria([name="${name}"][role="button"])`).click()
 
 journey('a friend takes over a shared game, also after either launcher was killed half-way', async ({ home, start }) => {
-  // With a proxy, as connections between the players must not use it: there, "localhost" is another machine.
+  // The launchers use a proxy, which connections between the players must not go through: there, "localhost" is another machine.
   const world = await World.start()
   const otherHome = await Home.create()
   try {

@@ -19,7 +19,7 @@ journey('nothing moves from under the pointer when an answer arrives', async ({ 
     await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
     await page.setViewport({ width: 800, height: 600 })
 
-    /** Sum of the page's layout shift scores, from its loading state until it shows the text. */
+    /** Sum of the page's layout shift scores, which tell how far content jumped, from its loading state until it shows the text. */
     async function measureJumps(route: string, text: string): Promise<number> {
       world.calm().disturb(/./, { delay: 2000 })
       await page.evaluate((route) => void (location.hash = route), route)

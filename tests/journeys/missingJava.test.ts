@@ -11,7 +11,7 @@ journey('Java is installed when it is missing, and when it has gone; a game that
     await serveMinecraft(world, ['fail:Out of memory', 'exit:3'])
     await serveJavaRuntimes(world)
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
-    // A list of runtimes with a single one that does not work. The launcher therefore does not search the machine again.
+    // The launcher knows a single Java runtime, which does not work. It therefore does not search the machine again.
     const broken = { path: home.path('broken/java'), version: '17.0.1', majorVersion: 17, valid: false }
     await writeFile(join(home.data, 'java.json'), JSON.stringify({ all: [broken] }))
     world.disturb(/\/manifest\.json/, { status: 404 })

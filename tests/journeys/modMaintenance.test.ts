@@ -58,7 +58,7 @@ journey('the mods of a game are upgraded, completed and cleaned up together', as
   // A disabled mod stays disabled after its update.
   await expect.poll(getFiles).toEqual(['boats-2.0.jar.disabled', 'glow-1.0.jar', 'lanterns-2.0.jar', 'leftover-1.0.jar'])
   await expect.poll(() => readFileSync(join(path, 'mod-groups.json'), 'utf8')).toContain('lanterns-2.0.jar')
-  // One request covers all mods.
+  // The launcher searches updates of all mods with one request.
   expect(world.requests.filter(({ url }) => url.pathname === '/v2/version_files/update')).toHaveLength(1)
 
   await launcher.see('4 mods installed')

@@ -11,7 +11,10 @@ import { serveMinecraft } from '../world/minecraft.ts'
 import { LOADER_VERSIONS, serveModLoaders } from '../world/modLoaders.ts'
 import { World } from '../world/World.ts'
 
-/** @param files files that are not in the archive, but have to be downloaded */
+/**
+ * Creates a modpack in Modrinth's format.
+ * @param files files that are not in the archive, but have to be downloaded
+ */
 async function createPack(versionId: string, overrides: Record<string, string | Buffer>, files: object[] = []) {
   const dependencies = { minecraft: '1.20.1', 'fabric-loader': LOADER_VERSIONS.fabric }
   const entries = Object.entries(overrides).map(([name, content]) => [`overrides/${name}`, content])
@@ -69,7 +72,7 @@ journey('a dropped modpack becomes a game, and its next version leaves what the 
       await page.locator('nav [aria-label="Sky-1.0"]').click({ button: 'right' })
       await page.locator(`.v-menu ::-p-text(${item})`).click()
     }
-    // The copy belongs to the same modpack, and is selected.
+    // The copy of a game belongs to the same modpack, and is selected.
     await choose('Duplicate Game')
     await page.waitForSelector('nav [aria-label="Sky-1.01"][aria-current]')
     const upgrade = async () => {

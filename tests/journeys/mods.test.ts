@@ -6,7 +6,7 @@ import { chooseForRow, listRows, press } from '../driver/rows.ts'
 import { createArchive } from '../support/createArchive.ts'
 import { isWine } from '../wine/driver.ts'
 
-/** Number of mods. Fewer under Wine, as it reads files slowly. */
+/** Number of mods in the tested game. Fewer under Wine, as it reads files slowly. */
 const COUNT = isWine ? 50 : 300
 
 const createMod = (name: string, depends = {}) =>
@@ -61,7 +61,7 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
     await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe(`https://search.mcmod.cn/s?key=${name}+Bees\n`)
   }
 
-  // Cmd+A on macOS.
+  // On macOS, Cmd+A selects all mods.
   await page.keyboard.down('Meta')
   await page.keyboard.press('a')
   await page.keyboard.up('Meta')

@@ -41,7 +41,7 @@ journey('a game may have any name', async ({ home, start }) => {
     }
     const { all } = await launcher.call('InstanceService', 'getSharedInstancesState')
     expect(paths.map((path) => all[path].name)).toEqual(NAMES)
-    // Java cannot load jars from such a folder.
+    // Java cannot load jars from a folder whose name ends with "!".
     expect(paths.filter((path) => path.endsWith('!'))).toEqual([])
 
     const output: Record<number, string> = {}

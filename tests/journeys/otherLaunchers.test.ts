@@ -112,7 +112,7 @@ journey('games come over from every other launcher with their mods and worlds, a
       if (index === 0) {
         // The dialog opens with the default folder of the launcher.
         await closeSystemDialog(display, 'Import from other launcher', 'alt+o')
-        // These two games share a folder.
+        // These two games of the other launcher share a folder, so the dialog shows a note until both are selected.
         const note = '.v-dialog .v-alert ::-p-text("Castle")'
         await page.waitForSelector(note)
         for (const name of ['Castle', 'Tower']) await page.locator(`.v-dialog .v-list-item ::-p-text(${name})`).click()

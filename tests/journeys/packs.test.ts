@@ -9,7 +9,7 @@ import { listRows, press } from '../driver/rows.ts'
 import { canLinkFolders } from '../support/conditions.ts'
 import { createArchive } from '../support/createArchive.ts'
 
-/** Creates a pack with a single file, as a zip archive and as a folder of the same name. */
+/** Creates a resource pack or shader pack with a single file, as a zip archive and as a folder of the same name. */
 async function makePack(home: Home, name: string, file: string, content: string) {
   mkdirSync(dirname(home.path(name, file)), { recursive: true })
   writeFileSync(home.path(name, file), content)

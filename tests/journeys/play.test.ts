@@ -28,7 +28,7 @@ const PLAYER = {
 const RECORDER = `const [file, program, ...args] = process.argv.slice(2)
 require('fs').appendFileSync(file, require('child_process').execFileSync(program, args))`
 
-/** The path as the game receives it. On Windows it is relative, as Java could misread an umlaut in the full path. */
+/** The path of a file as the game receives it. On Windows it is relative, as Java could misread an umlaut in the full path. */
 const tell = (path: string, gameDirectory: string) => (isWindows ? relative(gameDirectory, path) || '.' : path)
 
 /** Collects the events about games that pages receive from now on, by the name of the event. */

@@ -8,7 +8,7 @@ import { expect } from 'vitest'
 import x11 from 'x11'
 import { journey } from '../driver/journey.ts'
 
-/** The window's lower left corner on the screen. Screenshots of the page lack what the browser draws over it. */
+/** Takes a picture of the screen at the window's lower left corner, where the browser shows URLs of links. Screenshots of the page lack that. */
 async function photographCorner(display: string, page: Page): Promise<Buffer> {
   const { client, screen } = await promisify<any, any>(x11.createClient as any)({ display })
   const corner = await page.evaluate(() => [screenX + 104, screenY + outerHeight - 20, 150, 16])

@@ -46,7 +46,7 @@ class StateService extends AbstractService {
   }
 }
 
-/** Page that changes random instances as fast as it can, and then reports its copy of the state. */
+/** Page for the test that changes random instances as fast as it can, and then reports its copy of the state. */
 const page = `<script type="module">
   const service = serviceChannels.open('StateService')
   const mods = await service.call('watchMods')

@@ -58,9 +58,9 @@ journey('games start as it is set for all of them, but for what one has of its o
     await fill('JVM Options', '-Dof=one')
     await fill('Minecraft Options', '--of one')
     await addVariable(page, 'CHANGED', 'one')
-    // Resets the game's option to the global one.
+    // Resets the game's own Minecraft options, so that the global ones apply.
     const reset = '::-p-xpath(//div[contains(text(), "Minecraft Options")]//button)'
-    // Repeated, as the new variable may move the button just before the click.
+    // The click is repeated, as the new variable may move the button just before it.
     await vi.waitFor(
       async () => {
         await (await page.$(reset))?.click()

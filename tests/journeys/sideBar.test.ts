@@ -40,7 +40,7 @@ journey('instances stand where the user puts them, and one is always chosen', as
   await expect.poll(() => page.evaluate(() => screenX + outerWidth)).toBeLessThan(1280)
   await drag(page, display, 'Island', 'Minecraft', 0.9)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle', 'Village'])
-  // Slightly above the middle of the icon, which groups the two games.
+  // The entry is dropped slightly above the middle of the icon, which groups the two games.
   await drag(page, display, 'Village', 'Castle', 0.33)
   await expect.poll(() => getEntries(page)).toEqual(['Minecraft', 'Island', 'Castle, Village'])
 

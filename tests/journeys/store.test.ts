@@ -69,7 +69,7 @@ journey('a modpack is found in the store, read about, and ready to play', async 
       await page.locator('.header button ::-p-text(Install)').click()
       await page.locator('.v-dialog .v-list-item').click()
       const button = page.locator('.v-dialog button ::-p-text(Install)')
-      // The button is inside the dialog even if the version has a long name.
+      // The "Install" button stays inside the dialog even if the version has a long name.
       const room = await (
         await button.waitHandle()
       ).evaluate((element) => element.closest('.v-card')!.getBoundingClientRect().right - element.closest('button')!.getBoundingClientRect().right)

@@ -9,7 +9,7 @@ import { Launcher } from '../driver/Launcher.ts'
 import { press } from '../driver/rows.ts'
 import { click } from '../driver/versionPickers.ts'
 
-/** Sets a colour by script, as tests cannot use the system's colour picker. */
+/** Sets a colour of the theme by script, as tests cannot use the system's colour picker. */
 const paint = (page: Page, name: string, color: string) =>
   page
     .locator(`::-p-xpath(//label[contains(., "${name}")]//input)`)

@@ -21,7 +21,7 @@ journey('each page that has something to explain points at it', async ({ home, s
     }
     for (const [route, steps] of Object.entries(tours)) {
       await page.evaluate((route) => void (location.hash = `#/${route}`), route)
-      // The element that is loaded last.
+      // Waits for the element of the page that is loaded last.
       await page.waitForSelector(`#${steps[route === 'store' ? 2 : 0]}`)
       await press(page, 'Help')
       for (const id of steps) {

@@ -28,7 +28,7 @@ async function pack(home: Home, version: string) {
   return to
 }
 
-/** Publishes a release whose main program is only this script. */
+/** Offers the launcher an update whose main program is only this script. */
 async function offerScript(home: Home, version: string, script: string) {
   const folder = home.path('release/updates/linux', version)
   const archive = join(folder, `app-${version}-linux.asar`)
@@ -45,7 +45,7 @@ async function offerScript(home: Home, version: string, script: string) {
   await writeFile(home.path('release/updates/auto/latest-linux.json'), JSON.stringify(release))
 }
 
-/** Creates a folder with links to all system programs except Node. */
+/** Creates a folder for the PATH with links to all system programs except Node, which the launcher has to bring along. */
 async function createSearchPath(home: Home) {
   const folder = home.path('bin')
   await mkdir(folder)

@@ -15,7 +15,7 @@ journey('the window keeps its place, comes back when the program is started agai
 
   const first = await start()
   const firstPage = await first.page()
-  // Before it has the focus, the window may still be outside the screen and about to move.
+  // Before the window has the focus, it may still be outside the screen and about to move.
   await firstPage.waitForFunction(() => document.hasFocus())
   // The window's name and state reach the screen later than the page.
   const window = await vi.waitFor(findWindow, 60_000)

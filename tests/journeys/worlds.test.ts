@@ -43,7 +43,7 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   expect(readdirSync(join(saves, name))).toEqual(['level.dat'])
   await launcher.see('Technical Information')
 
-  // Outside the world's folder, as the archive would be deleted with the game there.
+  // The exported archive is outside the world's folder, as it would be deleted with the game there.
   const archive = home.path(`${name}.zip`)
   // File dialogs on Windows need PowerShell, which Wine does not have.
   if (isWine) await answerFileDialogs(page, archive)
@@ -78,7 +78,7 @@ journey('a world cannot be deleted while it is exported, and the launcher does n
   await page.waitForSelector('nav [aria-label="Minecraft"][aria-current]')
   const [saves] = await listSaveFolders(launcher)
   createWorld(join(saves, 'Island'), 0)
-  // Large enough for the export to be paused before it has finished.
+  // The world is large enough for its export to be paused before it has finished.
   writeFileSync(join(saves, 'Island/large.mca'), randomBytes(40_000_000))
   await launcher.click('Saves')
   await expect.poll(() => listRows(page)).toEqual(['Island'])
@@ -127,7 +127,7 @@ journey.runIf(canLinkFolders)('two games share their worlds', async ({ home, sta
   await press(page, 'Instance use shared saves folder')
   await launcher.see('The worlds stay in the shared folder')
   await press(page, 'OK')
-  // The enabled world is a new entry in the list.
+  // The enabled world appears as a new entry in the game's list.
   await launcher.see('Unselected Saves')
   await page.locator('#left-pane [aria-label="Island"]').click()
   await press(page, 'Enable')

@@ -7,7 +7,7 @@ import type { World } from '../world/World.ts'
 import { createMessages } from '../../ui/messages/createMessages.ts'
 import type { DialogName, DialogParameters } from '../../ui/shell/dialogs/DialogParameters.ts'
 
-/** Prepares the window for each picture, by the picture's name. If the picture shows another window, returns its stage. */
+/** Steps that prepare the window for each picture, by the picture's name. If the picture shows another window, they return its stage. */
 export type Scenes = Record<string, (stage: Stage) => Promise<Stage | void>>
 
 interface Backstage {
@@ -16,7 +16,7 @@ interface Backstage {
   home: Home
   world: World
   language: string
-  /** In pixels. */
+  /** Size of the window's content, in pixels. */
   size: { width: number; height: number }
 }
 
@@ -28,16 +28,19 @@ const SYSTEM_LANGUAGES: Record<string, string> = { gl: 'en', lolcat: 'en', kz: '
 
 const readCatalogue = (language: string) => parse(readFileSync(new URL(`../../locales/${language}.yaml`, import.meta.url), 'utf8'))
 
-/** Controls a window for its pictures. Elements are found by keys of texts, so that this works in every language. */
+/** Controls a window of the launcher for taking pictures. Elements are found by keys of texts, so that this works in every language. */
 export class Stage {
   private constructor(
     readonly backstage: Backstage,
     readonly page: Page,
-    /** Returns the text of a key, in the language of the pictures. */
+    /** Returns the translated text of a key, in the language of the pictures. */
     readonly t: (key: string, ...values: any[]) => string,
   ) {}
 
-  /** @param address pattern for the URL of another window; by default the main window */
+  /**
+   * Prepares a window of the launcher for pictures.
+   * @param address pattern for the URL of another window; by default the main window
+   */
   static async open(backstage: Backstage, address?: RegExp): Promise<Stage> {
     const { launcher, language, size } = backstage
     const { messages, showLanguage } = createMessages(readCatalogue('en'), language === 'en' ? {} : { [language]: async () => readCatalogue(language) })
@@ -52,7 +55,7 @@ export class Stage {
 
   async call(service: string, method: string, ...args: unknown[]): Promise<any> {
     const call = this.backstage.launcher.call(service, method, ...args)
-    // `Launcher.call` sets a longer timeout on the page.
+    // The page's timeout is set again, as `Launcher.call` sets a longer one.
     return call.finally(() => this.page.setDefaultTimeout(TIMEOUT))
   }
 
@@ -72,7 +75,7 @@ export class Stage {
     return this.page.evaluate(() => localStorage.selectedInstancePath)
   }
 
-  /** Opens a dialog with the message that other windows send for that. */
+  /** Opens a dialog of the main window, with the message that other windows send for that. */
   async openDialog<Name extends DialogName>(
     dialog: Name,
     ...[parameter]: undefined extends DialogParameters[Name] ? [DialogParameters[Name]?] : [DialogParameters[Name]]

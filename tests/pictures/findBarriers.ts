@@ -5,18 +5,18 @@ import type { Page } from 'puppeteer-core'
 /** An accessibility problem, for users of keyboards or screen readers, or with poor eyesight. */
 export interface Barrier {
   cause: string
-  /** Opening tag of the element with the problem. */
+  /** Opening HTML tag of the element with the problem. */
   element: string
 }
 
 const CHECKER = readFileSync(join(import.meta.dirname, '../../node_modules/axe-core/axe.min.js'), 'utf8')
 const LEVELS = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa']
 const RULES = {
-  // Not part of the checked levels, but screen readers need a name to announce an opened dialog.
+  // Checked although it is not part of WCAG 2.1, as screen readers need a name to announce an opened dialog.
   'aria-dialog-name': { enabled: true },
-  // Vuetify keeps the last tooltip as an empty element.
+  // Not checked, as Vuetify keeps the last tooltip as an empty element.
   'aria-tooltip-name': { enabled: false },
-  // Cards are named by their titles only, so that screen readers do not read their whole content.
+  // Not checked, as cards are named by their titles only, so that screen readers do not read their whole content.
   'label-content-name-mismatch': { enabled: false },
 }
 /** Progress indicator in buttons. It needs no name, as the button itself is marked as busy. */
@@ -31,7 +31,7 @@ export async function findBarriers(page: Page): Promise<Barrier[]> {
       return violations.flatMap(({ id, help, nodes }: any) =>
         nodes.map(({ html, any, all, none }: any) => ({
           cause: `${help} (${id}): ${[...any, ...all, ...none].map(({ message }) => message).join(' ')}`,
-          // Generated ids differ between pictures.
+          // The id and style of an element are left out, as they differ between pictures.
           element: html.replace(/>.*/s, '>').replace(/ (id|aria-controls|aria-owns|aria-labelledby|data-v-\w+|style)="[^"]*"/g, ''),
         })),
       )

@@ -21,7 +21,7 @@ const FABRIC = { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric }
 const UPDATES = 'https://updates.example'
 export const SERVICES = { ...MARKET_KEYS, UPDATE_BASE_URL: UPDATES }
 
-/** Creates a mod for Fabric. The same arguments give the same file. */
+/** Creates a mod for Fabric to show in pictures. The same arguments give the same file. */
 const createMod = (id: string, name: string, version: string, depends = {}) =>
   createArchive({ 'fabric.mod.json': { schemaVersion: 1, id, name, version, depends, description: `${name} for every island.`, authors: ['Alex'] } })
 
@@ -101,7 +101,7 @@ const createAccount = (name: string, authority: string, rest = {}) => {
   return { id: `${authority}#${name}`, username: name, authority, invalidated: false, expiredAt: -1, profiles, selectedProfile: name, ...rest }
 }
 
-/** Writes the files that exist before the launcher starts. */
+/** Writes the files of the home folder that exist before the launcher starts for the pictures. */
 export async function furnishHome(home: Home, settings: object) {
   await home.skipSetup(settings)
   const users = [createAccount('Alex', 'x://dev'), createAccount('Robin', 'https://accounts.example/api/yggdrasil', { invalidated: true, expiredAt: 1 })]
@@ -119,11 +119,11 @@ export async function furnishHome(home: Home, settings: object) {
   await write(home.path('Deep Caves.mrpack'), await createArchive({ 'modrinth.index.json': { ...manifest, name: 'Deep Caves' }, 'overrides/options.txt': '' }))
 }
 
-/** Creates games like those of an experienced player, including some with problems in their mods. */
+/** Creates games for the pictures, like those of an experienced player, including some with problems in their mods. */
 export async function furnishGames(launcher: Launcher, { versions, catalogue }: Awaited<ReturnType<typeof furnishWorld>>) {
   const page = await launcher.page()
   await page.waitForSelector('nav [aria-current]')
-  // Closes the dialog about a new version, which then does not open again today.
+  // Closes the dialog about a new version of the launcher, which then does not open again today.
   await page.locator('.v-dialog .v-card-actions .v-btn').click()
   const create = (name: string, rest: object): Promise<string> => launcher.call('InstanceService', 'createInstance', { name, ...rest })
   const island = await create('Island', { runtime: FABRIC, description: 'Where the lanterns are', playtime: 3_600_000 })

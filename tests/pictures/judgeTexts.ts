@@ -11,14 +11,14 @@ function readTexts(language: string): Map<string, string> {
   return new Map(list(parse(readFileSync(join(ROOT, 'locales', `${language}.yaml`), 'utf8')), ''))
 }
 
-/** Pattern for a text with any values of its arguments. None if there are hardly any words besides the arguments. */
+/** Pattern that recognises a text with any values of its arguments. None if there are hardly any words besides the arguments. */
 function toPattern(parts: string[]): RegExp[] {
   if (!/\p{L}{2}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(parts.join(' '))) return []
   const escaped = parts.map((part) => part.replace(/\s+/g, ' ').replace(/[.*+?^$(){}|[\]\\]/g, '\\$&'))
   return [new RegExp(`^${escaped.join('.*').trim()}$`, 'u')]
 }
 
-/** Patterns for a translation as it appears on pages: for each plural form, the whole text and its parts around links. */
+/** Patterns that recognise a translation on pages: for each plural form, the whole text and its parts around links. */
 function toPatterns(text: string): RegExp[] {
   return text.split(' | ').flatMap((each) => {
     const parts = each
@@ -34,11 +34,11 @@ function readLiterals(folder: string): string[] {
   return files.flatMap((name) => readFileSync(join(folder, name), 'utf8').match(/'[^'\n]+'|`[^`\n]+`/g) ?? [])
 }
 
-/** Product names and other texts that are not translated. */
+/** Product names and other texts that pages show in every language. */
 const NAMES =
   /^(Mine .*|Alice|A Minecraft Server|Modrinth \/ Curseforge|Slug|MultiMC|OptiFine|NeoForge|CurseForge|Oculus|FTB|EULA|LOLCAT|Español|Français|Português-BR|Deutsch|Magyar|Galego|Język polski|日本語|简体中文|繁體中文|true|false)$/i
 
-/** Classifies the texts of a page: translated ones, untranslated ones in English, and names or content from elsewhere. */
+/** Returns functions that find untranslated texts on a page, and recognise names and content from elsewhere. */
 export function createTextJudge(language: string) {
   const texts = readTexts(language)
   const english = [...readTexts('en')]
@@ -52,7 +52,7 @@ export function createTextJudge(language: string) {
   const allSaid = literals.join('\n')
   const fits = (patterns: RegExp[], text: string) => patterns.some((pattern) => pattern.test(text))
 
-  /** Includes texts combined from several translations, or with a symbol, brackets, a name or a number around one. */
+  /** Whether a text on a page is translated. It may combine several translations, or have a symbol, brackets, a name or a number around one. */
   function isOwn(text: string): boolean {
     const plain = text
       .replace(/^[^\p{L}\p{N}]+ /u, '')
@@ -64,7 +64,7 @@ export function createTextJudge(language: string) {
       parts.every((part) => allSaid.includes(part) || fits(own, part) || fits(own, part.replace(/[.:!]$/, '')))
     )
   }
-  /** Names, versions, files, URLs, and content from the test services. */
+  /** Whether a text needs no translation: names, versions, files, URLs, and content from the test services. */
   const isForeign = (text: string) =>
     !/[a-z]{3}|[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]{2}/iu.test(text) ||
     NAMES.test(text) ||
@@ -75,7 +75,7 @@ export function createTextJudge(language: string) {
     if (isForeign(text) || isOwn(text)) return []
     const found = translated.find(({ pattern }) => pattern.test(text))
     if (found) return [`English: ${text} (${found.key})`]
-    // Dates, log lines, technical names, and parts of content from the test services.
+    // Dates, log lines, technical names, and parts of content from the test services need no translation.
     return /^([\d#].*|[a-z-]+|.* [12]\d{3})$/.test(text) || allSaid.includes(text) ? [] : [`in no catalogue: ${text}`]
   }
   return { isForeign, findEnglish }

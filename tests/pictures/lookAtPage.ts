@@ -80,13 +80,13 @@ export const lookAtPage = (page: Page): Promise<PageLook> =>
       const shown = areas.filter(isOnTop)
       if (!shown.length) continue
 
-      // Logs and descriptions are not translated.
+      // Logs and descriptions are left out of the texts, as they are not translated.
       if (!element.closest('pre, [data-index], .foreign')) texts.add(text)
       seen.push({ text, element, areas: shown })
       if (element.closest(FOREIGN)) continue
       if (isCut) blame('cut', text)
       if (!isScrolled && lines.some((line) => exceeds(line, window_))) blame('outside the window', text)
-      // The label of a field overlaps the field's upper border.
+      // The label of a field may exceed its box, as it overlaps the field's upper border.
       const box = element.matches('.v-field-label--floating') ? null : element.closest(BOXES)
       if (box && !isCut && !isScrolled && lines.some((line) => exceeds(line, box.getBoundingClientRect()))) blame('bursts its box', text)
     }

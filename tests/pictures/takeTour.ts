@@ -58,7 +58,7 @@ export async function takeTour(language: string, wanted: string[]) {
   const services = await furnishWorld(world)
   const settings = { locale: language, theme: THEME, httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang', globalHideLauncher: false }
 
-  /** Starts the launcher in this language, takes pictures, and ends it. */
+  /** Starts the launcher with these environment variables, takes pictures, and ends it. */
   async function visit(env: Record<string, string>, prepare: (home: Home) => Promise<unknown>, show: (stage: Stage) => Promise<unknown>) {
     const home = await Home.create()
     try {

@@ -41,13 +41,13 @@ export const keepsTimeOfReading = probe((folder) => {
 
 export const hasShell = !isWindows
 
-/** False under Wine, whose `powershell.exe` does nothing. */
+/** Whether PowerShell works. Under Wine, `powershell.exe` does nothing. */
 export const hasPowerShell = isWindows && !isWine
 
-/** Under Wine, Java and the browser are Linux programs with other paths and exit codes. */
+/** Whether Java and the browser are programs of this system. Under Wine, they are Linux programs with other paths and exit codes. */
 export const hasOwnPrograms = !isWine
 
-/** Under Wine, local connections only reach one or two MB per second. */
+/** Whether local connections are fast. Under Wine, they only reach one or two MB per second. */
 export const hasFastSockets = !isWine
 
 /** Whether there is an X server, a D-Bus session bus, and the desktop's command-line tools. */
@@ -58,7 +58,7 @@ export const hasSftpServer = !isWindows && existsSync(SFTP_SERVER)
 
 export const hasRegistry = isWindows
 
-/** A file system in memory on Linux, and so on another device than the temporary files. */
+/** Folder on another disk than the temporary files: on Linux, a file system in memory. */
 export const OTHER_DISK = resolve('/dev/shm')
 
 export const hasOtherDisk = existsSync(OTHER_DISK) && statSync(OTHER_DISK).dev !== statSync(tmpdir()).dev

@@ -1,7 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import { ZipFile } from 'yazl'
 
-/** Objects are written as JSON. */
+/** Creates a zip archive from the content of its files, by path. Objects are written as JSON. */
 export function createArchive(files: Record<string, string | Uint8Array | object>): Promise<Buffer> {
   const archive = new ZipFile()
   for (const [name, content] of Object.entries(files)) {

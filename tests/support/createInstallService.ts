@@ -27,7 +27,7 @@ import { createTestFolder } from './folders.ts'
 let tasks: BaseTask[] = []
 afterEach(() => expect(findUntitledTasks(tasks.splice(0))).toEqual([]))
 
-/** Creates an `InstallService` with an empty game data folder, which uses the test internet. */
+/** Creates an `InstallService` for tests, with an empty game data folder and the test internet. */
 export async function createInstallService(world: World, settings: Partial<Settings> = {}) {
   const root = join(createTestFolder(), 'games')
   const { dispatcher } = world
@@ -55,14 +55,14 @@ export async function createInstallService(world: World, settings: Partial<Setti
     service: await app.registry.getOrCreate(InstallService),
     versions: await app.registry.getOrCreate(VersionService),
     diagnosis: await app.registry.getOrCreate(DiagnoseService),
-    /** All tasks that were submitted so far. */
+    /** All tasks that the service has submitted so far. */
     tasks,
     javas,
     logger,
   }
 }
 
-/** Starts an installed version, and returns the game's report about its start. */
+/** Starts an installed version, and returns the report of the stand-in game about its start. */
 export async function play({ service, versions, root }: Awaited<ReturnType<typeof createInstallService>>, id: string): Promise<GameReport> {
   await service.installDependencies(id)
   const version = await versions.resolveLocalVersion(id)

@@ -11,7 +11,7 @@ import { InstanceService } from '#runtime/instances/InstanceService'
 import { createTestApp } from './createTestApp.ts'
 import { createTestFolder } from './folders.ts'
 
-/** Paths are relative to `root`. */
+/** Writes files for a test, with paths relative to `root`, and creates their folders. */
 export function writeFiles(root: string, files: Record<string, string | Buffer>) {
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(dirname(join(root, name)), { recursive: true })
@@ -34,7 +34,7 @@ export async function createInstanceApp(files: Record<string, string | Buffer> =
     .register(ServiceStateManager, new ServiceStateManager(app))
     .register(ImageStorage, new ImageStorage(join(root, 'images')))
   pluginTasks(app)
-  /** All submitted tasks, without their subtasks. */
+  /** All tasks that services have submitted, without their subtasks. */
   const tasks: BaseTask[] = []
   const { emitter } = await app.registry.get(kTasks)
   emitter.on('start', (_tree, task) => void (task.parent || tasks.push(task)))

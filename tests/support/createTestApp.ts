@@ -15,7 +15,7 @@ const later = () => new Promise((resolve) => setImmediate(resolve))
 type Handler = (message: { sender: TestWindow }, ...args: unknown[]) => unknown
 type Listener = (...args: unknown[]) => void
 
-/** A window without a page. Messages are copied and delivered later, in order, like between real processes. */
+/** Stand-in for a window in tests, without a page. Messages are copied and delivered later, in order, like between real processes. */
 export class TestWindow extends EventEmitter {
   readonly pushes: unknown[][] = []
   readonly connection: Connection
@@ -53,7 +53,7 @@ export class TestWindow extends EventEmitter {
     this.emit('closed')
   }
 
-  /** Delivers all messages of one event loop turn together, like a page that was busy. */
+  /** Delivers all messages to the window of one event loop turn together, like a page that was busy. */
   private deliver(message: () => void) {
     this.inbox.push(message)
     if (this.inbox.length > 1) return
@@ -65,7 +65,7 @@ export class TestWindow extends EventEmitter {
   }
 }
 
-/** Creates the parts of the application that services and channels use. Tests can open windows in it. */
+/** Creates the parts of the launcher that services and channels use, for tests, which can open windows in it. */
 export function createTestApp() {
   const handlers = new Map<string, Handler>([['follow-event', () => {}]])
   const windows: TestWindow[] = []

@@ -8,7 +8,7 @@ const folders: string[] = []
 afterAll(() => {
   for (const folder of folders) {
     try {
-      // Retried, as a process that a test has just ended may still write a file.
+      // Deletion is retried, as a process that a test has just ended may still write a file.
       rmSync(folder, { recursive: true, force: true, maxRetries: isWindows ? 0 : 3 })
     } catch (error) {
       // On Windows, open files cannot be deleted, and databases stay open until the process ends.
@@ -17,7 +17,7 @@ afterAll(() => {
   }
 })
 
-/** The folder is removed after the tests of the file. */
+/** Creates an empty folder, which is removed after the tests of the file. */
 export function createTestFolder(parent = tmpdir()): string {
   const folder = mkdtempSync(join(parent, 'test-'))
   folders.push(folder)

@@ -8,7 +8,7 @@ import { createTestFolder } from './folders.ts'
 
 const hubs: PeerHub[] = []
 
-/** Without relay servers and routers, so that all connections stay on this machine. */
+/** Stand-in for the search of relay servers and routers. It finds none, so that all connections stay on this machine. */
 const noOutside = {
   relayChoice: { allowTurn: false, preferredTurn: '' },
   look: async () => {},
@@ -22,7 +22,7 @@ const noOutside = {
 export const endPeerSides = () => Promise.all(hubs.splice(0).map((hub) => hub.end()))
 
 /**
- * Creates what a launcher's process for connections runs, with the state that windows would show.
+ * Creates a player for tests: what a launcher's process for connections runs, with the state that windows would show.
  * @param callBrowser opens a URL in the browser that holds the connections
  */
 export async function createPeerSide(name: string, callBrowser?: (address: string) => void) {
@@ -56,7 +56,7 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
   return Object.assign(side, { hub, connection, readManifest })
 }
 
-/** Ignores games on the local network. For tests that count ports: real games may be running on this machine. */
+/** Makes launchers ignore games on the local network. For tests that count ports: real games may be running on this machine. */
 export function hearNoGames() {
   const listen = vi.spyOn(LanGames.prototype, 'listen').mockImplementation(() => {})
   onTestFinished(() => listen.mockRestore())

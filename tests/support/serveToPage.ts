@@ -6,7 +6,7 @@ const copy = <Value>(value: Value): Value => parse(stringify(value))
 
 type Methods = Record<string, (...args: any[]) => unknown>
 
-/** Lets tests run the code of pages without a browser. `services` replaces the launcher's services, by key. */
+/** Lets tests run the code of pages without a browser. `services` are stand-ins for the launcher's services, by key. */
 export function serveToPage(services: Record<string, Methods>, globals: object = {}) {
   const events = new Map<string, EventEmitter>()
   const open = (key: string) => {

@@ -2,10 +2,10 @@ import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { readToken, writeToken } from '#runtime/peers/links/tokens'
 
-/** Size of a router's queue, in bytes. Packets beyond it are dropped. */
+/** Size of the simulated router's queue, in bytes. Packets beyond it are dropped. */
 const QUEUE_SIZE = 128 * 1024
 
-/** Creates a slow connection between two players. `speed` is in bytes per millisecond, for each direction. */
+/** Simulates a slow connection between two players. `speed` is in bytes per millisecond, for each direction. */
 export async function createSlowWay(speed: number) {
   const ends = [createSocket('udp4'), createSocket('udp4')]
   let isClosed = false
@@ -19,7 +19,7 @@ export async function createSlowWay(speed: number) {
       const now = performance.now()
       while (queue.length && queue[0]!.leavesAt <= now) {
         const { address, port } = players[index]!
-        // Sent from the other socket, as the receiver knows only that address.
+        // The packet leaves from the other socket, as the receiver knows only that address.
         ends[1 - index]!.send(queue.shift()!.message, port, address)
       }
       if (queue.length) setTimeout(pass, queue[0]!.leavesAt - now)
@@ -33,7 +33,10 @@ export async function createSlowWay(speed: number) {
     })
   }
   return {
-    /** Replaces the addresses in a player's token by this connection's address. `index` is 0 for one player and 1 for the other. */
+    /**
+     * Leads a player's connection through the slow one, by replacing the addresses in the player's token. `index` is 0 for one
+     * player and 1 for the other.
+     */
     lead(token: string, index: 0 | 1) {
       const { description, ...rest } = readToken(token)
       const [line, address, port] = /^a=candidate:\S+ 1 UDP \d+ ([\d.]+) (\d+) typ host.*\r\n/im.exec(description)!

@@ -41,7 +41,7 @@ export async function startShakyServer(files: Record<string, Buffer>) {
   return {
     url: `http://127.0.0.1:${port}/`,
     asked,
-    /** Closes all connections, and accepts new ones only after the given time, in ms. */
+    /** Closes all connections, and accepts new ones only after the given time, in ms, like a server that restarts. */
     async vanish(duration: number) {
       end()
       await sleep(duration)
@@ -49,7 +49,7 @@ export async function startShakyServer(files: Record<string, Buffer>) {
     },
     /** Closes the connections of the next requests, like a server that closes idle connections. */
     hangUp: (requests: number) => void (hangUps = requests),
-    /** Stops sending on all current connections, without closing them. */
+    /** Stops sending on all current connections, without closing them, like a broken network. */
     abandon: () => sockets.forEach((socket) => dead.add(socket)),
   }
 }

@@ -11,10 +11,10 @@ import { ServiceStateManager } from '#runtime/core/state/ServiceStateManager'
 import { createFetch } from '#runtime/network/createFetch'
 import { createTestApp } from './createTestApp.ts'
 
-/** The files and secrets that remain between two starts of the launcher. */
+/** The launcher's files and secrets that remain between two starts in a test. */
 interface Installation {
   appDataPath: string
-  /** Secrets by service and name, separated by a space. */
+  /** Stand-in for the system's keyring: secrets by service and name, separated by a space. */
   secrets: Map<string, string>
   dispatcher: Dispatcher
 }
@@ -54,7 +54,7 @@ export async function startUserService({ appDataPath, secrets, dispatcher }: Ins
     users,
     logger,
     openInBrowser,
-    /** Events that were sent to windows, each with its arguments. */
+    /** Events that the service has sent to windows, each with its arguments. */
     events: () => pushes.filter(([channel]) => channel === 'service-event').map(([, { event, args }]: any) => [event, ...args]),
     async quit() {
       server.close()

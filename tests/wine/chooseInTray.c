@@ -1,5 +1,5 @@
 // chooseInTray LAUNCHER ENTRY: chooses the entry with this number in the tray menu of the launcher with this process id. Wine
-// shows no tray icons here, so this sends the message of a click. Fails if the icon's window does not exist yet.
+// shows no tray icons here, so this program sends the message of a click. Fails if the icon's window does not exist yet.
 #include <windows.h>
 #include <tlhelp32.h>
 

@@ -1,4 +1,4 @@
-// The parts of the journeys' driver that differ under Wine. The tests run on Node for Windows, like the launcher.
+// This file has the parts of the journeys' driver that differ under Wine. The tests run on Node for Windows, like the launcher.
 import { execFile, spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
 import { once } from 'node:events'
 import { basename, join } from 'node:path'
@@ -24,7 +24,7 @@ export const toBrowserPath = (path: string) => `${process.env.WINEPREFIX}/drive_
 
 const running = new Map<ChildProcess, SpawnOptions>()
 
-/** On Windows, Node ends its child processes when it ends. */
+/** Starts a program that ends with the tests: on Windows, Node ends its child processes when it ends. */
 export function startWindowsProcess(program: string, args: string[], options: SpawnOptions) {
   const child = spawn(program, args, options)
   running.set(child, options)
@@ -34,7 +34,7 @@ export function startWindowsProcess(program: string, args: string[], options: Sp
 /** Ends all processes that use a home folder, and deletes the folder. */
 export async function removeWindowsHome(home: string) {
   for (const [child, { cwd }] of running) if (cwd === home && child.kill()) await once(child, 'exit')
-  // Games keep running after their launcher has ended.
+  // Games are ended separately, as they keep running after their launcher has ended.
   await run('endProgramsOf', [basename(home)])
   // Wine cannot delete the symbolic links that a killed browser leaves.
   await run('rm', ['-rf', home, GAMES_ON_SECOND_DRIVE])

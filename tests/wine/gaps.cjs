@@ -1,4 +1,4 @@
-// Loaded first in every Node under Wine. Corrects differences between Wine 8 and Windows.
+// Every Node under Wine loads this script first. It corrects differences between Wine 8 and Windows.
 const children = process.getBuiltinModule('node:child_process')
 const fs = process.getBuiltinModule('node:fs')
 const net = process.getBuiltinModule('node:net')
@@ -10,7 +10,7 @@ net.Socket.prototype.setKeepAlive = function () {
   return this
 }
 
-// Windows allows only one server on a named pipe, Wine allows several.
+// Makes a second server on a named pipe fail, as on Windows. Wine allows several.
 const { listen } = net.Server.prototype
 net.Server.prototype.listen = function (address, ...rest) {
   if (typeof address !== 'string' || !address.startsWith('\\\\.\\pipe\\')) return listen.call(this, address, ...rest)
@@ -26,13 +26,13 @@ const { spawn } = children.ChildProcess.prototype
 children.ChildProcess.prototype.spawn = function (options) {
   const { file, args } = options
   if (file !== 'taskkill') return startPatiently(this, options)
-  // Windows' taskkill closes a game's window, which stand-in programs do not have. The stand-in ends its child processes itself.
-  // Wine's taskkill would also give the exit code 0, where Windows and Node give 1.
+  // Ends a stand-in program by a signal. Windows' taskkill closes a game's window, which the stand-in does not have, and Wine's
+  // would give the exit code 0, where Windows and Node give 1.
   const end = ['node', '--eval', `process.kill(${args[args.indexOf('/PID') + 1]})`]
   return startPatiently(this, { ...options, file: process.execPath, args: end })
 }
 
-/** Wine sometimes cannot start programs for a moment, and fails with "spawn UNKNOWN". */
+/** Starts a program, with several tries: Wine sometimes cannot start programs for a moment, and fails with "spawn UNKNOWN". */
 function startPatiently(child, options, triesLeft = 20) {
   const handle = child._handle
   try {
@@ -45,15 +45,15 @@ function startPatiently(child, options, triesLeft = 20) {
   }
 }
 
-// Returns a list of drives, as Wine's PowerShell does nothing. Without it, the setup finds no folder for a user with an umlaut in
-// the name. A real program might be too slow for the launcher's timeout.
+// Returns a list of drives to the launcher's setup, as Wine's PowerShell does nothing. Without it, the setup finds no folder for
+// a user with an umlaut in the name. A real program might be too slow for the launcher's timeout.
 const { execFile } = children
 const drives = process.env.SECOND_DRIVE && JSON.stringify([{ Name: process.env.SECOND_DRIVE, Used: 1e9, Free: 1e11 }])
 children.execFile = (...all) => execFile(...all)
 children.execFile[promisify.custom] = (...all) =>
   drives && String(all[1]).includes('get-psdrive') ? Promise.resolve({ stdout: drives, stderr: '' }) : execFile[promisify.custom](...all)
 
-// Windows cannot rename a folder if a subfolder is open, for example because it is watched. Watching a file opens its folder.
+// Makes renaming a folder fail if a subfolder is watched, as on Windows, where watching opens the folder. Watching a file opens its folder.
 const watched = new Map()
 const { watch } = fs
 fs.watch = (path, ...rest) => {

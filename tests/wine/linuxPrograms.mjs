@@ -1,4 +1,4 @@
-// Starts the Linux programs behind the stand-ins that Windows programs call.
+// Starts Linux programs for tests under Wine. Windows programs call stand-ins, which request them.
 import { spawn } from 'node:child_process'
 import { win32 } from 'node:path'
 import { toLinux, toLinuxPath } from './places.mjs'
@@ -10,20 +10,20 @@ const javaTools = ['jar', 'jarsigner', 'java', 'javac', 'javap', 'javaw', 'jlink
 export const TOOLS_FOLDER = 'C:\\tools'
 export const JAVA_FOLDER = 'C:\\Program Files\\Java\\jdk\\bin'
 
-/** Paths of all stand-ins that exist from the start. */
+/** Paths of all stand-ins for Linux programs that exist from the start of Wine. */
 export const STAND_INS = [
   ...tools.map((name) => `${TOOLS_FOLDER}\\${name}.exe`),
   ...javaTools.map((name) => `${JAVA_FOLDER}\\${name}.exe`),
   'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
 ]
 
-/** Commands of programs with another name on Linux. The browser gets the same flags as in `Home.createBrowser`, and may run as root. */
+/** Commands of programs that have another name on Linux. The browser gets the same flags as in `Home.createBrowser`, and may run as root. */
 const COMMANDS = {
   javaw: ['java'],
   chrome: ['chromium', '--remote-debugging-port=0', '--disable-backgrounding-occluded-windows', '--no-sandbox'],
 }
 
-/** Home folders of the running programs. */
+/** Home folders of the running Linux programs, by process. */
 const homes = new Map()
 
 /** Starts the Linux program that a stand-in requested. Returns functions to write to its file descriptors and to end it. */
@@ -34,7 +34,7 @@ export function startLinuxProgram({ command: [path, ...words], variables, folder
   const env = { ...variables, PATH: process.env.PATH, LC_ALL: 'C.UTF-8', HOME: variables.USERPROFILE }
   const stdio = Array(name === 'chrome' ? 5 : 3).fill('pipe')
   const command = [...(COMMANDS[name] ?? [name]), ...words.map(toLinux)]
-  // In its own process group, so that its child processes can be ended with it.
+  // The program runs in its own process group, so that its child processes can be ended with it.
   const child = spawn('setpriv', ['--pdeathsig', 'KILL', ...command], { cwd: toLinuxPath(folder), env, stdio, detached: true })
   homes.set(child, env.HOME)
 
@@ -50,12 +50,12 @@ export function startLinuxProgram({ command: [path, ...words], variables, folder
   child.on('error', (error) => onOutput(2, Buffer.from(error.message)))
   child.on('close', (code) => {
     homes.delete(child)
-    // After the last output of the translators.
+    // The exit is reported after the last output of the streams that convert paths.
     setImmediate(onExit, code ?? 1)
   })
   return {
     write: (descriptor, bytes) => (bytes.length > 0 ? inputs[descriptor]?.write(bytes) : inputs[descriptor]?.end()),
-    // SIGTERM for Xvfb, as it leaves its socket behind when it is killed.
+    // Xvfb is ended with SIGTERM, as it leaves its socket behind when it is killed.
     end: () => endGroup(child, name === 'Xvfb' ? 'SIGTERM' : 'SIGKILL'),
   }
 }

@@ -7,10 +7,10 @@ export const FOLDER = resolve(import.meta.dirname, '../../dist/wine')
 export const PREFIX = join(FOLDER, 'prefix')
 export const STAND_IN = join(FOLDER, 'standIn.exe')
 
-/** A second drive for each journey that runs in parallel. */
+/** Letters of second drives: each journey that runs in parallel has its own. */
 export const SECOND_DRIVES = ['D', 'E', 'F', 'G']
 
-/** Drive Z is the root folder of Linux. */
+/** Linux folder of a Windows drive. Drive Z is the root folder of Linux. */
 const getRoot = (letter) => (/z/i.test(letter) ? '/' : join(PREFIX, `drive_${letter.toLowerCase()}`))
 
 export function toWindows(path) {
@@ -18,18 +18,18 @@ export function toWindows(path) {
   return `${letter}:\\${relative(getRoot(letter), path).replaceAll('/', '\\')}`
 }
 
-/** Converts a whole path. It may contain any characters. */
+/** Converts a Windows path to a Linux path. It may contain any characters. */
 export const toLinuxPath = (path) => findInAnyCase(getRoot(path[0]), path.slice(3))
 
-/** Converts an argument that is a path or contains paths, such as `-Dnatives=C:\natives` or a class path. */
+/** Converts a program's argument that is a Windows path or contains some, such as `-Dnatives=C:\natives` or a class path. */
 export function toLinux(text) {
   const drive = /(?<!\w)([C-GZ]):[\\/]([^;]*)(;?)/gi
   const word = text.replace(drive, (_all, letter, rest, separator) => findInAnyCase(getRoot(letter), rest) + (separator && ':'))
-  // Relative paths are used for a server's jars, and for games if Java could not read the full path.
+  // Relative Windows paths occur in a server's jars, and for games if Java could not read the full path.
   return word.endsWith('.jar') || /(^|[:=;])\.\.\\/.test(word) ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
 }
 
-/** Windows ignores case in names. */
+/** Finds the Linux path of a Windows path, as Windows ignores case in names. */
 function findInAnyCase(root, path) {
   return path.split(/[\\/]/).reduce((folder, name) => {
     if (existsSync(join(folder, name)) || !existsSync(`${folder}/`)) return join(folder, name || '/')

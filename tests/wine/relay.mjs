@@ -1,5 +1,5 @@
-// The Linux side of standIn.c: starts the Linux programs that stand-ins request. A message consists of its subject (1 byte), its
-// length (4 bytes) and its content. An empty message closes a file descriptor's input.
+// This program is the Linux side of standIn.c: it starts the Linux programs that stand-ins request. A message consists of its
+// subject (1 byte), its length (4 bytes) and its content. An empty message closes a file descriptor's input.
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
@@ -10,7 +10,7 @@ import { startLinuxProgram } from './linuxPrograms.mjs'
 const [PASSWORD, WORD_OF_COMMAND, VARIABLE, FOLDER, EXIT_CODE] = [10, 11, 12, 13, 14]
 const HEAD = 5
 
-/** Returns a function that ends the relay with all programs that it started. */
+/** Starts the relay. Returns a function that ends it with all programs that it started. */
 export async function startRelay() {
   // The password is needed as every user of this machine can connect to the port.
   const password = randomUUID()

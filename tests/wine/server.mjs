@@ -4,22 +4,22 @@ import { readFileSync, readdirSync } from 'node:fs'
 import { FOLDER } from './places.mjs'
 
 export function startServer(env) {
-  // Started in its folder, as paths in LD_PRELOAD must not contain spaces.
+  // The server is started in the folder of its library, as paths in LD_PRELOAD must not contain spaces.
   const options = { cwd: FOLDER, env: { ...env, LD_PRELOAD: './freeLater.so' }, stdio: 'ignore' }
-  // Runs with high priority if the user has the permission, as all other processes wait for it.
+  // The server runs with high priority if the user has the permission, as all other processes wait for it.
   const server = spawn('setpriv', ['--pdeathsig', 'INT', 'nice', '-n', '-15', 'wineserver', '--foreground', '--persistent'], options)
   server.on('exit', (_code, signal) => {
     if (signal !== 'SIGABRT' && signal !== 'SIGSEGV') return
     console.error("Wine's server has crashed, which is no fault of the launcher. The run is ended.")
-    // Wine's processes would wait for the server forever.
+    // The test run ends if the server has crashed, as Wine's processes would wait for it forever.
     process.kill(process.pid, 'SIGTERM')
   })
 }
 
-/** Ends the server of this prefix with all its processes. Other servers keep running. */
+/** Ends the Wine server of this prefix with all its processes. Other servers keep running. */
 export function endServer(env) {
   for (const option of ['--kill', '--wait']) spawnSync('wineserver', [option], { env })
-  // Processes survive if their server has crashed.
+  // Wine's processes survive if their server has crashed, so they are ended one by one.
   for (const pid of readdirSync('/proc').filter(Number)) {
     try {
       if (readFileSync(`/proc/${pid}/environ`, 'utf8').split('\0').includes(`WINEPREFIX=${env.WINEPREFIX}`)) process.kill(Number(pid), 'SIGKILL')

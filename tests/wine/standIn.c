@@ -4,7 +4,7 @@
 #include <io.h>
 #include <stdio.h>
 
-// Subjects of messages besides the numbers of file descriptors. relay.mjs describes the format.
+// Subjects of messages to relay.mjs, besides the numbers of file descriptors. That file describes the format.
 enum { PASSWORD = 10, WORD_OF_COMMAND, VARIABLE, FOLDER, EXIT_CODE };
 
 #pragma pack(1)
@@ -43,7 +43,7 @@ static DWORD WINAPI passInputOn(void *number) {
 }
 
 static void connectToRelay(void) {
-  // Read from a file, as some programs are started without their parent's environment variables.
+  // The relay's port and password are read from a file, as some programs are started without their parent's environment variables.
   FILE *file = fopen("C:\\relay.txt", "r");
   unsigned short port;
   wchar_t password[64];

@@ -21,7 +21,7 @@ const env = {
   LC_ALL: 'C.UTF-8',
   WINEPREFIX: PREFIX,
   WINEDEBUG: '-all',
-  // Disables components that would offer downloads, write to the desktop's menu, and slow down every access to a file.
+  // Disables components of Wine that would offer downloads, write to the desktop's menu, and slow down every access to a file.
   WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe,mountmgr.sys=',
   WINEPATH: [NODE.replace(/\\node\.exe$/, ''), TOOLS_FOLDER, JAVA_FOLDER].join(';'),
   NODE_PATH: toWindows(PACKAGES),
@@ -57,7 +57,7 @@ export async function startWine(names) {
   }
 }
 
-/** Starts another server with the same drives. With only one, tests that run in parallel would wait for each other. */
+/** Starts another Wine server with the same drives. With only one, tests that run in parallel would wait for each other. */
 function addServer(prefix) {
   rmSync(prefix, { recursive: true, force: true })
   mkdirSync(prefix)
@@ -77,7 +77,7 @@ async function makeWindows() {
   await wine('wineboot', '--init')
   await wine('winecfg', '-v', 'win10')
   const set = (key, name, value) => wine('reg', 'add', key, '/v', name, '/d', value, '/f')
-  // Without graphics, so that Wine's own programs need no screen.
+  // Wine's own programs run without graphics, so that they need no screen.
   await set('HKCU\\Software\\Wine\\Drivers', 'Graphics', 'null')
   for (const name of ['TEMP', 'TMP']) await set('HKCU\\Environment', name, TEMPORARY)
   endPrograms(PREFIX)

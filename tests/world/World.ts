@@ -19,10 +19,10 @@ export interface WorldRequest {
   body: Buffer
 }
 
-/** Answers the requests that it knows. For others it returns undefined, and the host's next handler is asked. */
+/** Answers the requests to a host of the test internet that it knows. For others it returns undefined, and the host's next handler is asked. */
 export type WorldHandler = (request: WorldRequest) => WorldAnswer | undefined | Promise<WorldAnswer | undefined>
 
-/** Metadata of a served file, as services list it. */
+/** Metadata of a file in the test internet, as services list it. */
 export interface WorldFile {
   url: string
   sha1: string
@@ -35,9 +35,9 @@ interface Disturbance {
   times: number
 }
 
-/** The test internet. A program uses it as its HTTP proxy and has to trust its `certificate`. It answers for every host. */
+/** The test internet, a stand-in for all real servers. A program uses it as its HTTP proxy and has to trust its `certificate`. */
 export class World {
-  /** All requests that reached a host, in order. */
+  /** All requests that reached a host of the test internet, in order. */
   readonly requests: WorldRequest[] = []
   /** Hosts that were requested and do not exist. */
   readonly missingHosts: string[] = []
@@ -51,9 +51,9 @@ export class World {
     private readonly folder: string,
     private readonly server: Server,
     private readonly secureServer: Server,
-    /** Path of the root certificate, for `NODE_EXTRA_CA_CERTS`. */
+    /** Path of the test internet's root certificate, for `NODE_EXTRA_CA_CERTS`. */
     readonly certificate: string,
-    /** Sends requests of the tests' own process to the test internet. */
+    /** Sends requests of the tests' own process to the test internet, for `fetch`. */
     readonly dispatcher: Dispatcher,
   ) {}
 
@@ -67,7 +67,7 @@ export class World {
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     const uri = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     const agent = new ProxyAgent({ uri, requestTls: { ca: await readFile(authority.certificate) } })
-    // Short timeout only for answers that never come, as others may take long on a busy machine.
+    // The timeout is short only for answers that never come, as others may take long on a busy machine.
     const dispatcher: Dispatcher = agent.compose((dispatch) => (options, handler) => {
       const isSilent = world.findDisturbance(`${options.origin}${options.path}`)?.change.delay === Infinity
       return dispatch(isSilent ? { ...options, headersTimeout: 500 } : options, handler)
@@ -83,13 +83,13 @@ export class World {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
   }
 
-  /** Handlers that were added later are asked first. */
+  /** Adds a handler for requests to a host. Those that were added later are asked first. */
   on(host: string, handler: WorldHandler): this {
     this.handlers.set(host, [handler, ...(this.handlers.get(host) ?? [])])
     return this
   }
 
-  /** Serves a file at a URL, which may contain the file's digest. */
+  /** Serves a file at a URL of the test internet, which may contain the file's digest. */
   offer(address: string | ((sha1: string) => string), content: Buffer | string): WorldFile {
     const body = Buffer.from(content)
     const sha1 = createHash('sha1').update(body).digest('hex')

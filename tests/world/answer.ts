@@ -9,9 +9,9 @@ export interface WorldAnswer {
   status?: number
   headers?: Record<string, string>
   body?: Buffer | string
-  /** Delay of the answer, in ms. `Infinity` means that it never comes. */
+  /** Delay of the test server's answer, in ms. `Infinity` means that it never comes. */
   delay?: number
-  /** Number of bytes of the body after which the connection breaks. */
+  /** Number of bytes of the body after which the test server breaks the connection. */
   cutAfter?: number
 }
 
@@ -21,7 +21,7 @@ export const json = (value: unknown, status = 200): WorldAnswer => ({
   body: JSON.stringify(value),
 })
 
-/** Supports range requests, like a file server. */
+/** Writes an answer of the test internet. Supports range requests, like a file server. */
 export async function writeAnswer(response: ServerResponse, answer: WorldAnswer, range?: string) {
   if (answer.delay === Infinity) return
   if (answer.delay) await setTimeout(answer.delay)
@@ -47,12 +47,12 @@ export async function writeAnswer(response: ServerResponse, answer: WorldAnswer,
   } else if (body.length <= PIECE) {
     response.end(body)
   } else {
-    // Fails if the client closes the connection early.
+    // Writing fails if the client closes the connection early.
     await pipeline(Readable.from(slice(body)), response).catch(() => {})
   }
 }
 
-/** Splits a large body. If it was encrypted as a whole, the server would be busy even after the client has left. */
+/** Splits a large body. If it was encrypted as a whole, the test server would be busy even after the client has left. */
 function* slice(body: Buffer) {
   for (let start = 0; start < body.length; start += PIECE) yield body.subarray(start, start + PIECE)
 }

@@ -8,7 +8,7 @@ const openssl = (...args: string[]) => promisify(execFile)('openssl', args)
 
 const newKey = (file: string) => ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:P-256', '-nodes', '-keyout', file]
 
-/** Creates a certificate authority that only tests trust. Its keys are in the given folder. */
+/** Creates a certificate authority for the test internet, which only tests trust. Its keys are in the given folder. */
 export async function createAuthority(folder: string) {
   const key = join(folder, 'authority.key')
   const certificate = join(folder, 'authority.pem')
@@ -24,7 +24,7 @@ export async function createAuthority(folder: string) {
 
   const issued = new Map<string, Promise<SecureContext>>()
   return {
-    /** Path of the root certificate, for `NODE_EXTRA_CA_CERTS`. */
+    /** Path of the authority's root certificate, for `NODE_EXTRA_CA_CERTS`. */
     certificate,
     certificateOf(host: string): Promise<SecureContext> {
       if (!issued.has(host)) issued.set(host, issue(host))

@@ -4,7 +4,7 @@ import type { World } from './World.ts'
 interface FTBPack {
   id: number
   name: string
-  /** Versions of the modpack, the oldest first. */
+  /** Versions of the test modpack, the oldest first. */
   versions: { id: number; name: string; minecraft: string; files: { path: string; name: string; content: string }[] }[]
 }
 

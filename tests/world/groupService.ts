@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
 
-/** Starts a stand-in for the groups' server. It forwards each text message to all other clients with the same path. */
+/** Starts a stand-in for the server of players' groups. It forwards each text message to all other clients with the same path. */
 export async function startGroupService(host = '127.0.0.1', port = 0) {
   const server = new WebSocketServer({ port, host })
   const groups = new Map<string, Set<WebSocket>>()

@@ -14,8 +14,8 @@ const INDEX = '/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d1287
 const addressOfObject = (name: string) => (sha1: string) => `https://piston-data.mojang.com/v1/objects/${sha1}/${name}`
 
 /**
- * Serves the game's own Java runtimes as single files, and Zulu's as archives, both made from this machine's Java. Returns the
- * archive's entry in Zulu's catalogue.
+ * Serves stand-ins for the game's own Java runtimes as single files, and for Zulu's as archives, both made from this machine's
+ * Java. Returns the archive's entry in Zulu's catalogue.
  */
 export async function serveJavaRuntimes(world: World) {
   const isWindows = process.platform === 'win32'
@@ -63,7 +63,7 @@ async function renameVersion(runtime: string): Promise<Buffer> {
   return modules
 }
 
-/** Serves every file of a folder, and returns the list in the format of the game's runtime manifests. */
+/** Serves every file of a Java runtime, and returns the list in the format of the game's runtime manifests. */
 async function offerFolder(world: World, folder: string) {
   const entries: Record<string, object> = {}
   for await (const entry of walkFolder(folder)) {

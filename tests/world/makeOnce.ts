@@ -7,8 +7,8 @@ import { findProgram } from '../support/findProgram.ts'
 const MADE = join(import.meta.dirname, '../../node_modules/.cache/tests')
 
 /**
- * Returns a folder whose content is created only once, as Java's tools need all cores for seconds. Tests must not change the
- * folder.
+ * Returns a folder of test files that are created only once, as Java's tools need all cores for seconds. Tests must not change
+ * the folder.
  * @param ingredients everything that determines the content, except for this machine's Java
  */
 export async function makeOnce(name: string, ingredients: unknown, make: (folder: string) => Promise<unknown>): Promise<string> {

@@ -12,15 +12,15 @@ const SCOPES = ['XboxLive.signin', 'XboxLive.offline_access', 'openid', 'profile
 
 const SKIN = readFileSync(join(import.meta.dirname, '../../ui/assets/steve_skin.png'))
 
-/** An authorisation code's data, which the request for a token has to match. */
+/** Data of an authorisation code, which the request for a token has to match. */
 interface Grant {
   redirectUri: string
   challenge: string
 }
 
 /**
- * Serves a Microsoft account and all services that are needed to play with it. Tests can revoke tokens, delay the entry of a
- * device code, and read the player's profile.
+ * Serves stand-ins for a Microsoft account and all services that are needed to play with it. Tests can revoke tokens, delay the
+ * entry of a device code, and read the player's profile.
  */
 export function serveMicrosoft(world: World, { username = 'alex@mail.example', name = 'Alex' } = {}) {
   const picture = (content: Buffer | string) => world.offer((sha1) => `https://textures.minecraft.net/texture/${sha1}`, content).url
@@ -40,9 +40,9 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
       })),
     },
     hasEnteredCode: false,
-    /** Valid refresh tokens. Each can be used only once. */
+    /** Refresh tokens that the stand-in accepts. Each can be used only once. */
     refreshTokens: new Set<string>(),
-    /** Valid access tokens for the game's services. */
+    /** Access tokens that the stand-ins for the game's services accept. */
     gameTokens: new Set<string>(),
     /** Lifetime of new access tokens for the game, in seconds. */
     lifetime: 86_400,
@@ -55,7 +55,7 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
   const keep = (tokens: Set<string>, token = `secret-${++count}`) => (tokens.add(token), token)
   const refuse = (error: string, error_description = `${error}: 100% no`) => json({ error, error_description }, 400)
 
-  /** All requests of a launcher must have the same client id. */
+  /** Whether a request has the same client id as the others, as all requests of a launcher must. */
   const isKnownClient = (id: string | null) => !!id && (clientId ??= id) === id
 
   function issueTokens(): WorldAnswer {
@@ -181,7 +181,7 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
   return account
 }
 
-/** Creates a JWT. Like all secrets in this file, it contains the word "secret", so that tests can search logs and files for it. */
+/** Creates a JWT for tests. Like all secrets in this file, it contains the word "secret", so that tests can search logs and files for it. */
 const createWebToken = (claims: object) =>
   [{ alg: 'RS256' }, claims].map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.') + '.secret'
 

@@ -37,7 +37,8 @@ export const NEWEST = '26.3'
 export const isSnapshot = (id: string) => /-|w/.test(id)
 
 /**
- * Serves everything that is needed to install the game: one version for each format of version files, and those of this year.
+ * Serves stand-ins for everything that is needed to install the game: one version for each format of version files, and those of
+ * this year.
  * @param acts actions of the stand-in game at each start
  * @param isSigned whether the jar of the oldest version is signed, like the real one
  */
@@ -88,7 +89,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
         '--assetIndex ${assets_index_name} --uuid ${auth_uuid} --accessToken ${auth_access_token} --userType ${user_type} ' +
         ['--versionType ${version_type}', ...orders].join(' '),
       logging,
-      // The same file under two names, as in the real indexes of that time.
+      // The index has the same file under two names, as the real indexes of that time.
       ...offerAssets(world, '1.12', { 'icons/icon_16x16.png': 'an icon', 'minecraft/icons/icon_16x16.png': 'an icon' }),
       libraries: [await library('org.standin:core:1.1'), await withOldNatives('org.standin:platform:1.1')],
     },
@@ -124,7 +125,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
   }
 
   const [modern] = versions
-  // For mod loaders that support only newer versions.
+  // A version for mod loaders that do not support the older ones.
   versions.push({ ...modern, id: '1.21.1', releaseTime: '2024-08-08T12:24:45+00:00' } as typeof modern)
   for (const [id, day] of Object.entries(THIS_YEAR)) {
     // Under Wine, every Java is this machine's Java 17, whatever its files say.
@@ -146,13 +147,13 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
   return {
     /** Entries of the version list: first the versions for each format, then those of this year. */
     versions: entries,
-    /** Content of the versions' JSON files, in the same order. */
+    /** Content of the JSON files of the versions in `entries`, in the same order. */
     manifests: versions,
     game,
   }
 }
 
-/** Serves assets and their index. Returns the fields with which a version refers to the index. */
+/** Serves assets of a game version and their index. Returns the fields with which the version refers to the index. */
 function offerAssets(world: World, id: string, files: Record<string, string>, options = {}) {
   const objects = Object.entries(files).map(([name, content]) => {
     const { sha1, size } = world.offer(addressOfAsset, content)
@@ -177,7 +178,7 @@ async function buildJars() {
   }
 }
 
-/** Arguments in the current format, with each kind of rule. */
+/** Arguments of a game version in the current format, with each kind of rule. */
 const MODERN_ARGUMENTS = {
   game: [
     ...['--username', '${auth_player_name}', '--version', '${version_name}', '--gameDir', '${game_directory}'],

@@ -2,13 +2,13 @@ import { offerLibrary } from './libraries.ts'
 import { isSnapshot, THIS_YEAR } from './minecraft.ts'
 import type { World } from './World.ts'
 
-/** The served versions of the mod loaders, which are the same for every game version. */
+/** Versions of the mod loaders in the test internet, which are the same for every game version. */
 export const LOADER_VERSIONS = { fabric: '0.15.11', quilt: '0.26.0' }
 
 /** Game versions that the loaders support, the newest first. */
 const GAMES = [...Object.keys(THIS_YEAR).reverse(), '1.21.1', '1.20.1']
 
-/** Serves the APIs and Maven repositories of Fabric and Quilt. */
+/** Serves stand-ins for the APIs and Maven repositories of Fabric and Quilt. */
 export async function serveModLoaders(world: World) {
   await serveLoader(world, GAMES, {
     name: 'fabric-loader',

@@ -5,12 +5,12 @@ import Provider from 'oidc-provider'
 import { json } from './answer.ts'
 import type { World } from './World.ts'
 
-/** Serves an authentication server with a real OpenID provider. `enterCode` simulates a user who enters the device code. */
+/** Serves an authentication server for tests, with a real OpenID provider. `enterCode` simulates a user who enters the device code. */
 export async function serveOpenId(world: World, clientId: string, player: { id: string; name: string }) {
   const issuer = 'https://openid.example'
   const scopes = ['openid', 'offline_access', 'Yggdrasil.Server.Join', 'Yggdrasil.PlayerProfiles.Select']
   const selectedProfile = { ...player, properties: [{ name: 'uploadableTextures', value: 'skin' }] }
-  /** Number of seconds by which the user's clock is ahead of the server's. */
+  /** Number of seconds by which the simulated user's clock is ahead of the server's. */
   const clock = { ahead: 0 }
   const provider = new Provider(issuer, {
     clients: [
@@ -57,7 +57,10 @@ export async function serveOpenId(world: World, clientId: string, player: { id: 
     return { status: answer.status, headers: { 'content-type': answer.headers.get('content-type') ?? '' }, body: content }
   })
 
-  /** Changes the times in an ID token. Its signature becomes invalid, but clients need not check it over TLS. */
+  /**
+   * Makes the times in an ID token older, as they look to a user whose clock is ahead. Its signature becomes invalid, but clients
+   * need not check it over TLS.
+   */
   const makeOlder = (claims: string) => {
     const { iat, exp, ...others } = JSON.parse(Buffer.from(claims, 'base64url').toString())
     return Buffer.from(JSON.stringify({ ...others, iat: iat - clock.ahead, exp: exp - clock.ahead })).toString('base64url')

@@ -14,15 +14,15 @@ interface YggdrasilAccount {
 }
 
 /**
- * Serves an authentication server that is not the official one. Tests can revoke its tokens and read uploaded skins. `url` is the
- * URL of its API, to which its website refers in a header.
+ * Serves a stand-in for an authentication server that is not the official one. Tests can revoke its tokens and read uploaded
+ * skins. `url` is the URL of its API, to which its website refers in a header.
  */
 export function serveYggdrasil(world: World, account: YggdrasilAccount, host = 'accounts.example') {
   const url = `https://${host}/api/yggdrasil`
   const userId = digest(account.username)
   const profiles = [account.name, ...(account.otherNames ?? [])].map((name) => ({ id: digest(name), name }))
   const [profile] = profiles as [(typeof profiles)[0]]
-  /** Valid access tokens, each with the player that it belongs to. */
+  /** Access tokens that the stand-in accepts, each with the player that it belongs to. */
   const tokens = new Map<string, typeof profile | undefined>()
   /** Access tokens that have expired, and can only be used to get a new one. */
   const expired = new Set<string>()
@@ -51,7 +51,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
     validate: ({ accessToken }) => (tokens.has(accessToken) && !expired.has(accessToken) ? { status: 204 } : refuse('Invalid token.')),
   }
 
-  /** Handles requests that upload a texture, set it by URL, or delete it. */
+  /** Handles requests that upload a player's texture, set it by URL, or delete it. */
   async function changeTexture({ method, url: { searchParams }, headers, body }: WorldRequest, type: string): Promise<WorldAnswer> {
     if (!tokens.has((headers.authorization ?? '').replace('Bearer ', ''))) return json({ error: 'Unauthorized' }, 401)
     if (method === 'DELETE') delete textures[type]
@@ -83,7 +83,7 @@ export function serveYggdrasil(world: World, account: YggdrasilAccount, host = '
   return { url, profile, profiles, tokens, expired, textures }
 }
 
-/** Serves authlib-injector. Its agent only prints that it was loaded. Returns its jar, which mirrors can serve too. */
+/** Serves a stand-in for authlib-injector, which only prints that it was loaded. Returns its jar, which mirrors can serve too. */
 export async function serveAuthlibInjector(world: World) {
   const source = 'public class Agent { public static void premain(String server) { System.out.println("Agent for " + server); } }'
   const manifest = 'Manifest-Version: 1.0\nPremain-Class: Agent\n'

@@ -48,7 +48,7 @@ export const multiplayerScenes: Scenes = {
   },
   async 'multiplayer-network'(stage) {
     const window = await openMultiplayer(stage)
-    // State of a network with a router that supports UPnP, and of a joined group.
+    // Shows the state of a network with a router that supports UPnP, and of a joined group.
     await window.page.evaluate(async () => {
       const state = await (globalThis as any).serviceChannels.open('PeerServiceKey').call('getPeerState')
       state.natDeviceSet({ friendlyName: 'Box 7', modelName: 'B7', modelURL: 'https://box.example/', manufacturer: 'Maker', manufacturerURL: '' })

@@ -33,7 +33,7 @@ export const settingScenes: Scenes = {
   },
   async tasks(stage) {
     const { world } = stage.backstage
-    // The list of libraries is available, but their downloads are delayed, so that the task is still running.
+    // The downloads of libraries are delayed, so that the installation is still running in the picture.
     world.disturb(/libraries/, { delay: 15_000 })
     void stage.call('InstallService', 'installDependencies', '1.12.2').catch(() => {})
     await stage.openDialog('task')

@@ -1,6 +1,9 @@
 import type { Scenes, Stage } from '../Stage.ts'
 
-/** @param place 0 for Modrinth's row with this name, 1 for CurseForge's */
+/**
+ * Opens a project in a list and waits for its description.
+ * @param place 0 for Modrinth's row with this name, 1 for CurseForge's
+ */
 async function open(stage: Stage, list: string, name: string, place: number) {
   await stage.page.waitForFunction((selector) => document.querySelectorAll(selector).length === 2, {}, `${list} [aria-label="${name}"]`)
   await (await stage.page.$$(`${list} [aria-label="${name}"]`))[place]!.click()

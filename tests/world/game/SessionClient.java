@@ -10,7 +10,8 @@ import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
 /**
- * Sends an authentication server the requests with which a player joins a server, and prints a line for each answer.
+ * Sends an authentication server the requests with which a player joins a server, like the real game, and prints a line for each
+ * answer.
  * Arguments: URL of the authentication server, name and id of the player.
  */
 public class SessionClient {

@@ -5,17 +5,17 @@ import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { compileJava, createJar } from '../jars.ts'
 
-/** Report of the stand-in game about its start. */
+/** Report that the stand-in game prints about its start. */
 export interface GameReport {
   arguments: string[]
   properties: Record<string, string>
   /** "loaded", or the reason why the library of `buildNativesJar` could not be loaded. */
   nativeLibrary: string
-  /** "Minecraft", or the name that a mod loader patched into the game. */
+  /** Name of the stand-in game: "Minecraft", or the name that a mod loader patched into it. */
   brand: string
 }
 
-/** Path of a library that is included in the jar of the game's server. */
+/** Path of a library that is included in the jar of the stand-in game's server. */
 export const BUNDLED_LIBRARY = 'org/standin/bundled/1.0/bundled-1.0.jar'
 
 /**
@@ -32,7 +32,7 @@ export async function buildGameJar(target: string, mainClasses = ['net.minecraft
     'META-INF/libraries.list': `digest\torg.standin:bundled:1.0\t${BUNDLED_LIBRARY}\n`,
     [`META-INF/libraries/${BUNDLED_LIBRARY}`]: await createJar({}),
   }
-  // Includes a main class in the manifest, as servers are started with `java -jar`.
+  // The manifest names a main class, as servers are started with `java -jar`.
   await write(target, await createJar({ ...classes, ...bundle, 'standin/brand.txt': 'Minecraft' }, 'standin.StandInGame'))
 }
 

@@ -19,16 +19,16 @@ const environment = {
   LD_LIBRARY_PATH: listLibraries().join(':'),
 }
 
-/** Other users need their own user namespace to create networks. */
+/** Whether the tests run as root. Other users need their own user namespace to create networks. */
 const isAdministrator = process.getuid!() === 0
 
-/** Rules of each kind of router, for outgoing and incoming packets. */
+/** Firewall rules of each kind of virtual router, for outgoing and incoming packets. */
 const ROUTERS = {
-  /** Forwards packets from an address and port to which the home has sent something. */
+  /** Forwards packets to the home only from an address and port to which the home has sent something. */
   portRestricted: { out: 'masquerade', in: '' },
   /** Like `portRestricted`, but uses another outgoing port for each destination. */
   symmetric: { out: 'masquerade fully-random', in: '' },
-  /** Forwards packets from all ports of an address to which the home has sent something. */
+  /** Forwards packets to the home from all ports of an address to which the home has sent something. */
   restricted: { out: 'update @asked { ip daddr . udp sport } masquerade', in: 'ip saddr . udp dport @asked' },
   fullCone: { out: 'masquerade', in: 'meta l4proto udp' },
   blocked: { out: 'drop', in: '' },
@@ -112,7 +112,7 @@ export class Homes {
         .map((setting) => `${setting.join('=')}\n`)
         .join(''),
     )
-    // The service is already running if a test is repeated.
+    // The UPnP service of the router is already running if a test is repeated.
     await this.run(router, ['sh', '-c', `kill -0 $(cat /run/${router}.pid) || miniupnpd -f /run/${router} -P /run/${router}.pid`])
   }
 

@@ -22,7 +22,7 @@ ip link add internet type bridge
 ip addr add 9.0.0.1/24 dev internet
 ip addr add 9.0.0.2/24 dev internet
 ip link set internet up
-# Without a default route, the TURN server does not respond.
+# Without a default route, the TURN server below does not respond.
 ip route add default dev internet
 
 for number in 11 12; do
@@ -52,7 +52,7 @@ until ss -uln | grep -q 9.0.0.2:19302; do
   sleep 0.05
 done
 
-# This file contains the process id outside of the namespace.
+# `/proc/self/stat` contains the script's process id outside of the namespace.
 read -r process rest < /proc/self/stat
 echo "$process"
 cat

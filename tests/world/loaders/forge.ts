@@ -9,7 +9,7 @@ import type { serveMinecraft } from '../minecraft.ts'
 import type { World } from '../World.ts'
 import { buildInstallerTools, runInstallerTools, type InstallerTools } from './installerTools.ts'
 
-/** Brand of the game after an installer has patched it. */
+/** Name that the stand-in game reports after an installer has patched it. */
 const BRAND = 'Made by an installer'
 
 type Minecraft = Awaited<ReturnType<typeof serveMinecraft>>
@@ -39,12 +39,12 @@ const NEWEST_NEOFORGE = {
   '26.4-snapshot-1': '26.4.0.0-alpha.10+snapshot-1',
 }
 
-/** Serves the repositories and version lists of Forge and NeoForge, with an installer of each format that has existed. */
+/** Serves stand-ins for the repositories and version lists of Forge and NeoForge, with an installer of each format that has existed. */
 export async function serveForge(world: World, minecraft: Minecraft) {
   const tools = await buildInstallerTools()
   const made = await runInstallerTools(tools, minecraft.game, BRAND)
   const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex')
-  /** Serves an installer, and its digest in a separate file. */
+  /** Serves an installer in the test internet, and its digest in a separate file. */
   async function offerInstaller(repository: string, name: string, files: JarFiles) {
     const jar = await createJar(files)
     const { url } = await offerLibrary(world, `${name}:installer`, repository, jar)
@@ -84,7 +84,7 @@ export async function serveForge(world: World, minecraft: Minecraft) {
   return { forge: { '1.20.1': forge!, '1.12.2': late, '1.5.2': old }, neoForged: { '1.21.1': neoForged!, '1.20.1': oldNeoForged! } }
 }
 
-/** Creates an installer for 1.13 and later, which runs programs that patch the original game. */
+/** Creates a stand-in for Forge's installers for 1.13 and later, which run programs that patch the original game. */
 async function createModernInstaller(
   world: World,
   tools: InstallerTools,
@@ -183,7 +183,7 @@ async function createModernInstaller(
     '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',
     '--add-modules ALL-MODULE-PATH',
     '--add-opens java.base/java.util.jar=ALL-UNNAMED',
-    // The second library comes from the game's own server jar, and is in no list.
+    // The second library in this list comes from the game's own server jar, and is in no list of libraries.
     '-DlegacyClassPath=libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar:libraries/org/standin/core/2.0/core-2.0.jar',
     'standin.Bootstrap',
   ]
@@ -225,7 +225,7 @@ async function createModernInstaller(
   }
 }
 
-/** Creates an installer like the last ones for 1.12.2: in the new format, but with the finished loader instead of programs. */
+/** Creates a stand-in for the last installers for 1.12.2: in the new format, but with the finished loader instead of programs. */
 async function createLateInstaller(game: VersionManifest): Promise<JarFiles> {
   const name = 'net.minecraftforge:forge:1.12.2-14.23.5.2860'
   // The server is started with this jar, and finds the other jars next to it, where the installer for servers puts them.
@@ -258,7 +258,7 @@ async function createLateInstaller(game: VersionManifest): Promise<JarFiles> {
   }
 }
 
-/** Creates an installer of the first format: it contains a single jar, whose classes replace some of the game's. */
+/** Creates a stand-in for Forge's first installers: they contain a single jar, whose classes replace some of the game's. */
 async function createOldInstaller(game: VersionManifest, gameJar: Buffer): Promise<JarFiles> {
   const universal = 'minecraftforge-universal-1.5.2-7.8.1.738.jar'
   const changed = await readClass(gameJar, 'standin/Brand.class')
@@ -294,7 +294,7 @@ async function readClass(jar: Buffer, name: string): Promise<Buffer> {
   throw new Error(`There is no ${name} in the game`)
 }
 
-/** Serves the HTML pages on which Forge lists its versions. */
+/** Serves stand-ins for the HTML pages on which Forge lists its versions. */
 function offerForgeList(world: World, installers: Record<string, string>) {
   for (const [minecraft, url] of Object.entries(installers)) {
     const [, version] = /\/forge-.*?-([\d.]+)-installer/.exec(url)!

@@ -7,7 +7,7 @@ import { compileJava, createJar, inFolder } from '../jars.ts'
 
 export type InstallerTools = Awaited<ReturnType<typeof buildInstallerTools>>
 
-/** Builds the programs that installers of Forge and NeoForge run, and the one that starts the patched game. */
+/** Builds stand-ins for the programs that installers of Forge and NeoForge run, and for the one that starts the patched game. */
 export async function buildInstallerTools() {
   const classes = await compileJava(join(import.meta.dirname, 'java'))
   const pick = (...names: string[]) => Object.fromEntries(names.map((name) => [`${name}.class`, classes[`${name}.class`]!]))
@@ -27,7 +27,7 @@ export async function buildInstallerTools() {
   }
 }
 
-/** Runs the programs on the game, and returns the resulting jars. */
+/** Runs the installer's programs on the game, and returns the resulting jars. */
 export async function runInstallerTools(tools: InstallerTools, game: Buffer, patch: string) {
   return inFolder(async (folder) => {
     const at = (name: string) => join(folder, name)

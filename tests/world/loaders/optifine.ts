@@ -11,7 +11,7 @@ const BUILDS = [
   { mcversion: '1.12.2', patch: 'G5' },
 ]
 
-/** Serves OptiFine's website and the mirror. The build for 1.12.2 has the old format, which needs no patching. */
+/** Serves stand-ins for OptiFine's website and the mirror. The build for 1.12.2 has the old format, which needs no patching. */
 export async function serveOptifine(world: World) {
   const { optifine: patcher } = await buildInstallerTools()
   for (const { mcversion, patch } of BUILDS) {

@@ -1,7 +1,7 @@
 import { json, type WorldAnswer } from '../answer.ts'
 import type { WorldRequest } from '../World.ts'
 
-/** An error that a market's API returns, with its HTTP status. */
+/** An error that a stand-in for a market's API returns, with its HTTP status. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -12,7 +12,7 @@ export class Refusal extends Error {
 }
 
 interface Call {
-  /** Values of the pattern's placeholders in the path. */
+  /** Parts of the request's path that match the placeholders in the operation's pattern. */
   ids: string[]
   query: URLSearchParams
   body: any
@@ -21,7 +21,10 @@ interface Call {
 
 type Operation = (call: Call) => unknown
 
-/** Creates an API from its operations, such as "GET /v2/project/*". An operation without a result answers with status 204. */
+/**
+ * Creates a stand-in for a market's API from its operations, such as "GET /v2/project/*". An operation without a result answers
+ * with status 204.
+ */
 export function createRouter(operations: Record<string, Operation>) {
   const routes = Object.entries(operations).map(([route, operation]) => {
     const [method, path] = route.split(' ') as [string, string]

@@ -8,27 +8,27 @@ export type ProjectKind = 'mod' | 'resourcepack' | 'shader' | 'modpack' | 'world
 
 /** A project as tests describe it. Both markets offer it, each in the format of its API. */
 export interface ShopProject {
-  /** Name in URLs. */
+  /** Name of the project in URLs. */
   slug: string
   title: string
   kind?: ProjectKind
   summary?: string
-  /** Long description, in Markdown for Modrinth and in HTML for CurseForge. */
+  /** Long description of the project, in Markdown for Modrinth and in HTML for CurseForge. */
   description?: { markdown: string; html: string }
-  /** Name of a category on Modrinth. */
+  /** Name of the project's category on Modrinth. */
   category?: string
   clientSide?: 'required' | 'optional' | 'unsupported'
   serverSide?: 'required' | 'optional' | 'unsupported'
   /** Whether the project was withdrawn: other projects may still refer to it, but the markets no longer return it. */
   isWithheld?: boolean
-  /** Versions, the newest first. */
+  /** Versions of the project, the newest first. */
   versions: ShopVersion[]
 }
 
 export interface ShopVersion {
   number: string
   gameVersions?: string[]
-  /** Names of mod loaders as on Modrinth, such as "fabric". */
+  /** Mod loaders that the version supports, by their names on Modrinth, such as "fabric". */
   loaders?: string[]
   file: { name: string; content: Buffer | string }
   /** Relations to other projects, by slug. */
@@ -42,7 +42,7 @@ export interface StockedVersion extends Required<ShopVersion> {
   project: StockedProject
   modrinthId: string
   curseforgeId: number
-  /** Date of the release. Newer versions have later dates. */
+  /** Date of the version's release. Newer versions have later dates. */
   date: string
   sha1: string
   sha512: string
@@ -65,7 +65,7 @@ const digest = (algorithm: string, content: Buffer | string) => createHash(algor
 const drawIcon = (seed: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8" fill="#${digest('md5', seed).slice(0, 6)}"/></svg>`
 
-/** The projects that both markets offer. */
+/** The test projects that the stand-ins for both markets offer. */
 export class Catalogue {
   readonly projects: StockedProject[] = []
 

@@ -7,7 +7,7 @@ interface FabricMod {
   depends?: Record<string, string>
 }
 
-/** Creates a mod for Fabric without any code. */
+/** Creates a mod for Fabric for tests, without any code. */
 export function createModJar({ id, version, name = id, depends = {} }: FabricMod): Promise<Buffer> {
   return createJar({ 'fabric.mod.json': JSON.stringify({ schemaVersion: 1, id, version, name, depends }) })
 }

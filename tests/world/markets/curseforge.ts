@@ -3,12 +3,12 @@ import type { World } from '../World.ts'
 import type { Catalogue, ProjectKind, Relation, StockedProject, StockedVersion } from './catalogue.ts'
 import { createRouter, found, need, Refusal } from './Router.ts'
 
-/** Like real keys, this one contains "$", and is damaged if a script expands variables in it. */
+/** Key for the stand-in of CurseForge's API. Like real keys, it contains "$", and is damaged if a script expands variables in it. */
 export const CURSEFORGE_KEY = '$2a$10$shop/key'
 
 const GAME_ID = 432
 const CLASSES: Record<ProjectKind, number> = { mod: 6, resourcepack: 12, world: 17, modpack: 4471, shader: 6552 }
-/** Names of the classes in URLs. */
+/** Names of CurseForge's project classes in URLs. */
 const SLUGS: Record<ProjectKind, string> = { mod: 'mc-mods', resourcepack: 'texture-packs', world: 'worlds', modpack: 'modpacks', shader: 'shaders' }
 const LOADERS: Record<string, [type: number, name: string]> = { forge: [1, 'Forge'], fabric: [4, 'Fabric'], quilt: [5, 'Quilt'], neoforge: [6, 'NeoForge'] }
 const RELATIONS: Record<Relation, number> = { embedded: 1, optional: 2, required: 3, incompatible: 5 }

@@ -10,10 +10,10 @@ export const MODRINTH_CLIENT = { id: 'launcher-id', secret: 'launcher-secret' }
 const USER = { id: 'user0001', username: 'steve', name: null, avatar_url: null, bio: null }
 const MINUTE = 60_000
 
-/** Tests can change the rate limit, and read the user's account. */
+/** Serves a stand-in for Modrinth's API. Tests can change the rate limit, and read the user's account. */
 export function serveModrinth(world: World, catalogue: Catalogue) {
   const account = {
-    /** Valid access tokens. */
+    /** Access tokens that the stand-in accepts. */
     tokens: new Set<string>(),
     /** Ids of the projects that the user follows. */
     follows: new Set<string>(),

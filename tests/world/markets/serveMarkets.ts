@@ -3,7 +3,7 @@ import { Catalogue, type ShopProject } from './catalogue.ts'
 import { CURSEFORGE_KEY, serveCurseforge } from './curseforge.ts'
 import { MODRINTH_CLIENT, serveModrinth } from './modrinth.ts'
 
-/** Environment variables with the launcher's keys for both markets. */
+/** Environment variables with keys that the stand-ins for both markets accept. */
 export const MARKET_KEYS = {
   CURSEFORGE_API_KEY: CURSEFORGE_KEY,
   MODRINTH_CLIENT_ID: MODRINTH_CLIENT.id,

@@ -3,7 +3,7 @@ package standin;
 import java.io.InputStream;
 import java.util.Scanner;
 
-/** Reads the game's brand. Mod loaders replace it with their own name. */
+/** Part of the tests' stand-in for the game: reads the game's name. Mod loaders replace it with their own. */
 class Brand {
   static String read() {
     InputStream name = Brand.class.getResourceAsStream("brand.txt");

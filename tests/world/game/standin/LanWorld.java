@@ -16,14 +16,14 @@ import java.util.concurrent.locks.LockSupport;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
-/** Opens worlds to the local network and joins those of others, with the game's own protocol. */
+/** Part of the tests' stand-in for the game: opens worlds to the local network and joins those of others, like the real game. */
 class LanWorld {
   static final String GROUP = "224.0.2.60";
   static final int PORT = 4445;
   static final Pattern ANNOUNCEMENT = Pattern.compile("\\[MOTD\\](.*)\\[/MOTD\\]\\[AD\\](\\d+)\\[/AD\\]");
 
   /**
-   * Opens a server that sends back the first line of each connection.
+   * Opens a stand-in for a world's server, which sends back the first line of each connection.
    * @param name name of the world on the local network; empty for a server, which is not announced
    */
   static void host(int port, String name) throws IOException {
@@ -41,7 +41,7 @@ class LanWorld {
     if (!name.isEmpty()) announce(server.getLocalPort(), name);
   }
 
-  /** Opens the port. Waits if another program uses it. */
+  /** Opens a port for a world. Waits if another program uses it. */
   static ServerSocket open(int port) throws IOException {
     while (true) {
       try {
@@ -66,7 +66,7 @@ class LanWorld {
     }).start();
   }
 
-  /** Joins the first world with this name. Ignores the one at `ownPort`, which is this machine's own. */
+  /** Joins the first world with this name on the local network. Ignores the one at `ownPort`, which is this machine's own. */
   static void join(String name, String ownPort) throws IOException {
     try (MulticastSocket socket = new MulticastSocket(PORT)) {
       socket.joinGroup(InetAddress.getByName(GROUP));

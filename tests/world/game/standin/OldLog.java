@@ -7,9 +7,15 @@ import java.nio.file.Paths;
 import java.util.regex.Matcher;
 import java.util.regex.Pattern;
 
-/** Logs chat messages like versions up to 1.18: unless Log4j is configured otherwise, it evaluates text between "${" and "}". */
+/**
+ * Part of the tests' stand-in for the game: logs chat messages like versions up to 1.18. Unless Log4j is configured otherwise, it
+ * evaluates text between "${" and "}".
+ */
 class OldLog {
-  /** @param isFirst whether the game is older than 1.12, whose Log4j can only drop whole lines */
+  /**
+   * Logs a chat message.
+   * @param isFirst whether the game is older than 1.12, whose Log4j can only drop whole lines
+   */
   static void write(String speech, boolean isFirst) throws IOException {
     String file = System.getProperty("log4j.configurationFile");
     String configuration = file == null ? "" : new String(Files.readAllBytes(Paths.get(file)), StandardCharsets.UTF_8);

@@ -5,7 +5,7 @@ import java.nio.file.Files;
 import java.nio.file.Paths;
 import standin.tools.Step;
 
-/** Creates OptiFine's library. This stand-in only checks the game's jar and copies OptiFine's own. */
+/** Stand-in for the program that creates OptiFine's library. It only checks the game's jar and copies OptiFine's own. */
 public final class Patcher {
   public static void main(String[] arguments) throws Exception {
     Step.begin("optifine");

@@ -9,7 +9,10 @@ import java.util.List;
 import java.util.Scanner;
 import java.util.zip.ZipFile;
 
-/** Starts the patched game. Like the real loader, finds the game's jar by the versions in the arguments, not on the class path. */
+/**
+ * Stand-in for the program that starts a patched game. Like the real one, it finds the game's jar by the versions in the
+ * arguments, not on the class path.
+ */
 public final class Bootstrap {
   public static void main(String[] arguments) throws Exception {
     List<String> words = Arrays.asList(arguments);

@@ -15,11 +15,14 @@ import java.util.zip.ZipEntry;
 import java.util.zip.ZipFile;
 import java.util.zip.ZipOutputStream;
 
-/** Reads and writes jars. Equal content gives equal bytes. There are two editions of this library. */
+/**
+ * Library of the stand-in installer's programs, which reads and writes jars. Equal content gives equal bytes. There are two
+ * editions, as real installers have such conflicts.
+ */
 final class Archive {
-  /** Fails if another program's edition of this library was loaded. */
+  /** Throws an error if another program's edition of this library was loaded. */
   static void expect(String edition) {
-    // Many libraries load their resources with the context class loader.
+    // The file is read with the context class loader, as many libraries load their resources.
     InputStream found = Thread.currentThread().getContextClassLoader().getResourceAsStream("standin/tools/edition.txt");
     String name = new Scanner(found, "UTF-8").nextLine();
     if (!name.equals(edition)) throw new IllegalStateException("Found edition " + name + " of the library, not " + edition);
@@ -60,7 +63,7 @@ final class Archive {
     return output.toByteArray();
   }
 
-  /** Returns the value after an option. */
+  /** Returns the value after an option of the program. */
   static String find(String[] arguments, String option) {
     for (int i = 0; i + 1 < arguments.length; i++) if (arguments[i].equals(option)) return arguments[i + 1];
     throw new IllegalArgumentException("There is no " + option);

@@ -5,7 +5,7 @@ import java.nio.file.Path;
 import java.nio.file.Paths;
 import java.util.Map;
 
-/** Performs small tasks: extracts files from the installer, and creates the mappings. */
+/** Program of the stand-in installer for small tasks: extracts files from the installer, and creates the mappings. */
 public final class Console {
   public static void main(String[] arguments) throws Exception {
     String task = Archive.find(arguments, "--task");

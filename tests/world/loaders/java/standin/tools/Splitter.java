@@ -3,7 +3,7 @@ package standin.tools;
 import java.util.Map;
 import java.util.TreeMap;
 
-/** Splits the game's jar into classes and other files. */
+/** Program of the stand-in installer that splits the game's jar into classes and other files. */
 public final class Splitter {
   public static void main(String[] arguments) throws Exception {
     Step.begin("split");

@@ -6,8 +6,8 @@ import java.nio.file.Paths;
 import java.nio.file.StandardOpenOption;
 
 /**
- * Lets tests control an installer's steps through files in the folder `STANDIN_STEPS`. A step waits while the file "hold-STEP"
- * exists, fails if "fail-STEP" exists, and exits early without an error if "skip-STEP" exists.
+ * Lets tests control the steps of a stand-in installer through files in the folder `STANDIN_STEPS`. A step waits while the file
+ * "hold-STEP" exists, fails if "fail-STEP" exists, and exits early without an error if "skip-STEP" exists.
  */
 public final class Step {
   public static void begin(String name) throws Exception {
