@@ -8,7 +8,10 @@ class IntItem {
     return this.value === 0
   }
 
-  /** Returns the difference, not only its sign, as callers need to know whether two versions are neighbours. */
+  /**
+   * Compares two numbers within versions. Returns their difference, not only its sign, as callers need to know whether two
+   * versions are neighbours.
+   */
   compareTo(other?: Item): number {
     if (!other) return this.isNull ? 0 : 1
     return other instanceof IntItem ? this.value - other.value : 1
@@ -37,7 +40,7 @@ class StringItem {
     return this.value === ''
   }
 
-  /** Position among the qualifiers, as a text, as Maven compares them. */
+  /** Position of this text among the qualifiers. A text itself, as Maven compares positions as texts. */
   private get rank() {
     const index = StringItem.QUALIFIERS.indexOf(this.value)
     return index === -1 ? `${StringItem.QUALIFIERS.length}-${this.value}` : String(index)
@@ -145,7 +148,7 @@ export interface ParsedVersion {
   minorVersion?: number
   incrementalVersion?: number
   buildNumber?: number
-  /** The part after the numbers, or the whole text if it does not have the usual form. */
+  /** Text after the numbers of the version, such as "beta1", or the whole version if it does not have the usual form. */
   qualifier?: string
   comparable: ComparableVersion
   compareTo(other: ParsedVersion): number

@@ -90,5 +90,5 @@ export class VersionRange {
   }
 }
 
-/** "[*]" contains all versions. */
+/** Whether a version range contains the version. "[*]" contains all versions. */
 export const isVersionInRange = (range: string, version: string) => range === '[*]' || VersionRange.from(range).containsVersion(parseVersion(version))

@@ -2,7 +2,7 @@
 
 export interface FileFilter {
   name: string
-  /** File extensions without the dot. "*" allows any. */
+  /** Extensions of the files that the dialog shows, without the dot. "*" allows any. */
   extensions: string[]
 }
 
