@@ -7,13 +7,13 @@ export type Announce = <Event extends keyof UserServiceEvents>(event: Event, ...
 export interface SignIn {
   user: UserProfile
   /**
-   * Stores the account's tokens; absent if they are stored already. Called together with the change of the account's record:
-   * with tokens but no record, anybody who types the account's name would be signed in.
+   * Stores the account's tokens; absent if they are stored already. Called together with the change of the account's record: with
+   * tokens but no record, anybody who types the account's name would be signed in.
    */
   keep?(): Promise<unknown>
 }
 
-/** One way of signing in. Stores the access tokens in the `UserTokenStorage`. */
+/** One way of signing in, such as with a Microsoft account. Stores the access tokens in the `UserTokenStorage`. */
 export interface AccountSystem {
   /** The services at which users can sign in. */
   getSupporetedAuthorityMetadata(): AuthorityMetadata[]
@@ -24,9 +24,9 @@ export interface AccountSystem {
    * if the user has to sign in again. After any other error, the account is still valid.
    */
   refresh(user: Readonly<UserProfile>, signal: AbortSignal, options: RefreshUserOptions): Promise<SignIn>
-  /** Lets the user sign in again in a browser. Rejects like `refresh`, also if the service wants a password. */
+  /** Lets the user sign in to this account again in a browser. Rejects like `refresh`, also if the service wants a password. */
   signInAgain(user: Readonly<UserProfile>, signal: AbortSignal, announce: Announce): Promise<SignIn>
-  /** Changes the skin or cape. The account has to be refreshed before. */
+  /** Changes the skin or cape of a game profile. The account has to be refreshed before. */
   setSkin(user: Readonly<UserProfile>, profile: GameProfileAndTexture, options: UploadSkinOptions): Promise<UserProfile>
   /**
    * Lets the account join games with another of its game profiles. Rejects with a `SignInEndedError` if the server wants the

@@ -5,7 +5,7 @@ import type { LauncherApp } from '../core/LauncherApp.ts'
 import type { ProtocolResponse } from '../core/protocol/LauncherProtocolHandler.ts'
 
 interface PendingSignIn {
-  /** Random value that the browser has to send back. A forged answer does not contain it. */
+  /** Random value that the browser has to send back after the sign-in. A forged answer does not contain it. */
   state: string
   code: PromiseSignal<string>
 }
@@ -14,7 +14,7 @@ interface PendingSignIn {
 export class BrowserSignIn {
   #pending?: PendingSignIn
 
-  /** @param path at which the local server gets the browser's answer */
+  /** @param path of the URL at which the local server gets the browser's answer */
   constructor(
     private readonly app: LauncherApp,
     path: string,
@@ -25,13 +25,13 @@ export class BrowserSignIn {
   }
 
   /**
-   * @param page where the user signs in
+   * Opens a sign-in page in the browser, and returns the code that the page sends back.
    * @param onOpen gets the whole URL, for users whose browser does not open
    */
   async askForCode(page: URL, signal?: AbortSignal, onOpen?: (address: string) => void): Promise<string> {
     const signIn: PendingSignIn = { state: randomBytes(16).toString('hex'), code: createPromiseSignal() }
     const giveUp = () => signIn.code.reject(new AnyError('AuthCodeTimeoutError', 'Timeout to wait the auth code! Please try again later!'))
-    // The user has started again, so the previous page no longer counts.
+    // The user has started another sign-in, so the previous page no longer counts.
     this.#pending?.code.reject(new AnyError('AuthCodeTimeoutError', 'Another sign-in has taken the place of this one.'))
     this.#pending = signIn
 
@@ -58,7 +58,7 @@ export class BrowserSignIn {
       response.body = text
     }
     const signIn = this.#pending
-    // The answer comes from an outdated page, or is forged.
+    // The browser's answer comes from an outdated sign-in page, or is forged.
     if (!signIn || answer.get('state') !== signIn.state) return say(410, this.app.controller.getOldSignInText())
     this.#pending = undefined
     const error = answer.get('error')

@@ -1,10 +1,10 @@
 import { InternalError } from '#shared/exceptions/AnyError'
 
-/** The service refuses the account, so the user has to sign in again. After any other error, the account is still valid. */
+/** The account's sign-in service refuses it, so the user has to sign in again. After any other error, the account is still valid. */
 export class SignInEndedError extends InternalError {}
 
 /**
- * Whether an answer refuses the user.
+ * Whether a sign-in service's answer refuses the user.
  * @param isOwn whether the service itself has answered: some networks block requests with pages of their own
  */
 export const isRefusal = (status: number, isOwn: boolean) => isOwn && [400, 401, 403].includes(status)

@@ -29,7 +29,7 @@ export class UserFile {
   #hasChanged = false
   #written = Promise.resolve()
 
-  /** @param getUsers returns the accounts that have to be written */
+  /** @param getUsers returns the accounts that are written to `user.json` */
   constructor(
     private readonly path: string,
     private readonly getUsers: () => Users,
@@ -38,7 +38,7 @@ export class UserFile {
     this.#serializer = new SafeJsonSerializer(UserSchema, logger)
   }
 
-  /** Rejects if the file exists, but cannot be read. A file with invalid content is set aside. */
+  /** Reads `user.json`. Rejects if the file exists, but cannot be read. A file with invalid content is set aside. */
   async read(tokens: UserTokenStorage): Promise<Users> {
     const text = await readFile(this.path, 'utf8').catch(handleOnlyNotFound)
     if (text === undefined) return {}
@@ -59,14 +59,14 @@ export class UserFile {
     return Object.values(users).map((valid) => [id, rekeyProfiles(valid)])
   }
 
-  /** Writes the file once nothing has changed for a second. */
+  /** Writes `user.json` once no account has changed for a second. */
   saveSoon() {
     this.#hasChanged = true
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => this.save(), SAVE_DELAY)
   }
 
-  /** Writes all changes at once. */
+  /** Writes all changes of accounts at once. */
   save(): Promise<void> {
     clearTimeout(this.#timer)
     if (this.#hasChanged) this.#written = this.#write()

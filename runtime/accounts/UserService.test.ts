@@ -129,7 +129,7 @@ test('an account is renewed while its server agrees, and only the server signs i
   expect([renewed === token, ...server.tokens.keys()]).toEqual([false, renewed])
   await first.quit()
 
-  // No network, an error of the server, and two answers of something else in its place.
+  // No network, an error of the server, and two answers of a network that blocks it.
   for (const change of [{ delay: Infinity }, { status: 502 }, { status: 200, body: '<html>' }, { status: 403, body: '<html>' }]) {
     server.tokens.clear()
     world.disturb(/yggdrasil/, change)
@@ -152,7 +152,7 @@ test('all who renew an account share one renewal, which outlives the launcher, b
   const { id } = await login(first.service)
   await first.quit()
   const countRenewals = () => world.requests.filter(({ url }) => url.pathname.endsWith('/refresh')).length
-  /** Starts after the tokens have expired, and waits until the account is being renewed. */
+  /** Starts the launcher after the tokens have expired, and waits until the account is being renewed. */
   async function startLater() {
     for (const token of server.tokens.keys()) server.expired.add(token)
     world.requests.length = 0
@@ -234,7 +234,7 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   await service.saveSkin({ url: `http://launcher/media?path=${encodeURIComponent(file)}`, path: copy })
   expect(readFileSync(copy)).toEqual(picture)
 
-  // Many servers accept no URLs of pictures.
+  // This server refuses the URLs of pictures, like many.
   pluginCommonProtocol(app)
   world.disturb(/skin\?/, { status: 405 }, 1)
   await service.uploadSkin({ userId, skin: { url: getTextures().SKIN.url, slim: false } })
@@ -304,7 +304,7 @@ test('a damaged file is set aside, and one that cannot be read stays', async () 
   writeFileSync(join(root, 'user.json'), '{ "users": { "alex')
   const first = await start()
   await login(first.service)
-  // The file is written before the launcher quits, too.
+  // The file with the accounts is also written before the launcher quits.
   await vi.waitFor(() => expect(Object.values(readUsers())).toHaveLength(1))
   const [copy] = readdirSync(root).filter((name) => name.startsWith('user.json.'))
   expect(readFileSync(join(root, copy!), 'utf8')).toBe('{ "users": { "alex')

@@ -42,7 +42,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   #login?: AbortController
   #refreshes = new AbortController()
 
-  /** Sets who signs users in for an authority. A property, because pages can call every method. */
+  /** Sets the system that signs users in at an authority, such as Microsoft. A property, because pages can call every method. */
   readonly registerAccountSystem = (authority: string, system: AccountSystem) => void this.#systems.set(authority, system)
 
   constructor(
@@ -58,7 +58,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       () => states.registerStatic(new UserState(), UserServiceKey),
       () => this.#start(),
     )
-    // Microsoft accounts have to be known before the first account is refreshed, and before pages ask.
+    // Registered here, because Microsoft accounts have to be known before the first account is refreshed, and before pages ask.
     this.registerAccountSystem(AUTHORITY_MICROSOFT, microsoft)
     this.#file = new UserFile(this.getAppDataPath('user.json'), () => this.state.users, this.logger)
     app.registryDisposer(() => this.#file.save())
@@ -103,7 +103,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     this.#login?.abort(new CancelledError())
   }
 
-  // Silent calls must not wait for another call in which the user signs in with a browser.
+  // Silent renewals must not wait for another call in which the user signs in with a browser.
   @Singleton((userId: string, { silent = true }: RefreshUserOptions = {}) => (silent ? userId : `${userId} interactively`))
   async refreshUser(userId: string, options: RefreshUserOptions = {}) {
     const { silent = true } = options
@@ -140,7 +140,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
       throw new InternalError('UploadSkinError', 'Unknown game profile.', undefined, { profilesIds })
     }
     const system = this.#systems.get(user.authority) ?? this.yggdrasil
-    // The token may have expired since the launcher was started.
+    // The account's token may have expired since the launcher was started.
     await this.refreshUser(user.id)
     const { userId, skin, cape } = options
     // Cape and skin are changed one after the other: if the server refuses the second, the first is still saved.
@@ -180,7 +180,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   @Lock(({ id }: UserProfile) => getTokenLock(id))
   async selectUserGameProfile({ id }: UserProfile, gameProfileId: string) {
     await this.initialize()
-    // The record that a page passes may be outdated.
+    // The record of the account that a page passes may be outdated.
     const user = this.state.users[id]
     const player = user?.profiles[gameProfileId]
     if (!player) return
@@ -223,7 +223,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     return this.#systems.get(authority) ?? (/^https?:/.test(authority) ? this.yggdrasil : undefined)
   }
 
-  /** Renews the account at its service. Does nothing for offline accounts. */
+  /** Renews the account's tokens at its service. Does nothing for offline accounts. */
   #renew(user: UserProfile, options: RefreshUserOptions): Promise<void> {
     const ask = async (signal: AbortSignal) => {
       try {
@@ -235,8 +235,8 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
           this.warn(`${user.id} has to sign in again`, error)
           this.#edit(user.id, { invalidated: true })
         }
-        // Without the account's token, the game would start with an invalid one. So the account counts as expired until the keyring
-        // is back.
+        // Without the account's token from the keyring, the game would start with an invalid one. So the account counts as expired
+        // until the keyring is back.
         if (error instanceof KeyringError) this.#edit(user.id, { expiredAt: 0 })
         throw error
       }
@@ -270,7 +270,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
   async #start() {
     try {
       const users = await this.#file.read(this.tokens)
-      // Changes are saved only from now on: a file that could not be read must not be overwritten.
+      // Accounts are saved only from now on: a `user.json` that could not be read must not be overwritten.
       this.state.subscribeAll(() => this.#file.saveSoon())
       this.log(`Load ${Object.keys(users).length} users`)
       this.state.userData({ users })

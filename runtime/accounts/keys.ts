@@ -5,9 +5,9 @@ import type { YggdrasilSeriveRegistry } from './yggdrasil/YggdrasilSeriveRegistr
 
 export interface UserTokenStorage {
   get(user: Pick<UserProfile, 'id' | 'authority'>): Promise<string | undefined>
-  /** An empty token removes the stored one. */
+  /** Stores an account's access token. An empty one removes the stored token. */
   put(user: Pick<UserProfile, 'id' | 'authority'>, token: string): Promise<void>
-  /** Replaces a token by its renewal. Does nothing if the old token was removed meanwhile, as the account may have been, too. */
+  /** Replaces an access token by its renewal. Does nothing if the old one was removed meanwhile, as the account may have been. */
   replace(user: Pick<UserProfile, 'id' | 'authority'>, old: string, token: string): Promise<void>
 }
 

@@ -8,13 +8,13 @@ import { normalizeGameProfile } from './yggdrasil/gameProfiles.ts'
 
 // `launcher_profiles.json` belongs to the game's own launcher.
 
-/** Creates the file if there is none: the installers of some mod loaders refuse a folder without it. */
+/** Creates `launcher_profiles.json` if it is missing: the installers of some mod loaders refuse a game folder without it. */
 export async function ensureLauncherProfile(path: string): Promise<void> {
   const content = { clientToken: '', profiles: {}, selectedUser: {}, authenticationDatabase: {}, settings: {} }
   await writeFile(path, JSON.stringify(content, undefined, 2), { flag: 'wx' }).catch(handleOnlyExists)
 }
 
-/** Returns the accounts with their tokens. */
+/** Returns the accounts of the game's own launcher, with their tokens. */
 export async function readLauncherAccounts(path: string): Promise<{ user: UserProfile; accessToken: unknown }[]> {
   const content = await tryReadJson(path)
   const selected = content?.selectedUser?.profile

@@ -3,7 +3,7 @@ import { AUTHORITY_DEV } from '#shared/accounts/authorities'
 import { createUserId } from '#shared/accounts/normalizeUserId'
 import type { GameProfile, UserProfile } from '#shared/accounts/UserProfile'
 
-/** Id of the offline account in the oldest versions, which had only one. */
+/** Id of the offline account in the launcher's oldest versions, which had only one. */
 const FIRST_OFFLINE_USER = createUserId('OFFLINE', AUTHORITY_DEV)
 
 /** Result of an offline sign-in, in the format of authentication servers. */

@@ -17,7 +17,7 @@ export function createUserTokenStorage(secrets: SecretStorage): UserTokenStorage
       const known = tokens.get(`${service}/${id}`)
       if (known) return known
       const token = await secrets.get(service, id)
-      // Earlier versions stored something else for these accounts.
+      // Earlier versions stored something else than the access token for Microsoft accounts.
       if (!token || (authority === AUTHORITY_MICROSOFT && !isWebToken(token))) return undefined
       tokens.set(`${service}/${id}`, token)
       return token
@@ -27,7 +27,7 @@ export function createUserTokenStorage(secrets: SecretStorage): UserTokenStorage
       // The token is kept in memory first, so that it can be used even if the system stores no secrets.
       tokens.set(`${service}/${id}`, token)
       await secrets.put(service, id, token)
-      // A later token may have been stored before this one.
+      // A later token of the account may have been stored before this one.
       const last = tokens.get(`${service}/${id}`)!
       if (last !== token) await secrets.put(service, id, last)
     },

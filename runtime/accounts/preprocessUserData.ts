@@ -8,7 +8,7 @@ import type { UserTokenStorage } from './keys.ts'
 /** An account as any version of the launcher may have stored it. */
 type StoredUser = Partial<UserProfile> & { accessToken?: unknown }
 
-/** Authorities by the names that the oldest versions stored in their place. */
+/** Authorities of accounts by the names that the launcher's oldest versions stored in their place. */
 const earlierServices = new Map([
   ['microsoft', AUTHORITY_MICROSOFT],
   ['mojang', AUTHORITY_MOJANG],
@@ -28,7 +28,7 @@ export async function preprocessUserData(stored: object, tokens: UserTokenStorag
   return users
 }
 
-/** Returns undefined if the account's authority is unknown. */
+/** Converts an account of an earlier version. Returns undefined if its authority is unknown. */
 function migrateUserProfile({ authService = '', ...user }: StoredUser): StoredUser | undefined {
   const authority = user.authority ?? earlierServices.get(authService)
   if (!user.id || !authority || !URL.canParse(authority)) return undefined

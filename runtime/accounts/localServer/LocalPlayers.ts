@@ -18,7 +18,7 @@ export class LocalPlayers {
     return own ?? this.#findPeer(nameOrId)
   }
 
-  /** Whether one of these players has the texture at this URL. */
+  /** Whether an offline account or a friend has the skin or cape at this URL. */
   async haveTexture(url: string): Promise<boolean> {
     if (this.#peerTextures.has(url)) return true
     return (await this.#getOwnProfiles()).some(({ textures }) => Object.values(textures).some((texture) => texture?.url === url))
@@ -33,7 +33,7 @@ export class LocalPlayers {
   async #findPeer(nameOrId: string): Promise<GameProfileAndTexture | undefined> {
     if (!this.registry.has(kPeerFacade)) return undefined
     const peers = await this.registry.get(kPeerFacade)
-    // The game removes the dashes from ids, but friends' ids have them.
+    // The game removes the dashes from players' ids, but friends' ids have them.
     const profile = peers.queryGameProfile(nameOrId) ?? peers.queryGameProfile(addDashes(nameOrId))
     if (!profile) return undefined
     // Friends must not make the launcher read files or devices of this machine and its network.

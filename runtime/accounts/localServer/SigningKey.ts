@@ -19,9 +19,9 @@ export class SigningKey {
       .toString()
   }
 
-  /** Returns the signature in Base64. */
+  /** Returns the signature of a player's textures, in Base64. */
   async sign(text: string): Promise<string> {
-    // The game supports no newer digest.
+    // The game supports no newer digest than SHA-1 in signatures.
     const signature = await promisify(sign)('RSA-SHA1', Buffer.from(text), await this.#get())
     return signature.toString('base64')
   }
@@ -35,7 +35,7 @@ export class SigningKey {
       const stored = await this.secrets.get(SERVICE, ACCOUNT)
       return (stored && parseKey(stored)) || (await this.#create())
     } catch {
-      // The keyring may be locked. The stored key stays, and this run uses another one.
+      // The keyring may be locked. The key in it stays, and the launcher uses another one until it quits.
       return generateKey()
     }
   }
@@ -47,7 +47,7 @@ export class SigningKey {
   }
 }
 
-/** Returns undefined for a damaged key, which is then replaced. */
+/** Returns undefined for a damaged signing key, which is then replaced. */
 function parseKey(text: string): KeyObject | undefined {
   try {
     return createPrivateKey(text)
@@ -56,5 +56,5 @@ function parseKey(text: string): KeyObject | undefined {
   }
 }
 
-/** Takes some seconds, but in another thread. */
+/** Creates a key for signing textures. Takes some seconds, but in another thread. */
 const generateKey = async (): Promise<KeyObject> => (await promisify(generateKeyPair)('rsa', { modulusLength: 4096 })).privateKey

@@ -10,8 +10,8 @@ const ROOT = '/yggdrasil'
 const SESSIONS = '/sessionserver/session/minecraft'
 
 /**
- * The authentication server for offline accounts. An agent in their games asks it for other players and their textures. It checks
- * nobody's identity.
+ * The launcher's own authentication server for offline accounts. An agent in their games asks it for other players and their
+ * textures. It checks nobody's identity.
  */
 export function pluginYggdrasilHandler(app: LauncherApp) {
   const logger = app.getLogger('YggdrasilServer')
@@ -32,7 +32,7 @@ export function pluginYggdrasilHandler(app: LauncherApp) {
     }
   }
 
-  /** Only sends textures of these players. Any web page can send requests to this server, and could otherwise read every URL of the launcher. */
+  /** Only sends textures of known players: any web page can ask this server, and could otherwise read every URL of the launcher. */
   async function answerWithTexture({ response, handle }: ProtocolContext, address: string | null) {
     if (!address) response.status = 400
     else if (!(await players.haveTexture(address))) response.status = 404

@@ -36,7 +36,7 @@ const XBOX_REASONS: Record<number, 'NO_ACCOUNT' | 'BAD_AGE' | undefined> = {
   2148916238: 'BAD_AGE',
 }
 
-/** Timeout for optional data, in ms. A launch may wait for the sign-in. */
+/** Timeout for data without which a sign-in also works, such as the user's picture, in ms. A launch may wait for the sign-in. */
 const DISPENSABLE_TIMEOUT = 10_000
 
 /** Signs users in at Microsoft, then at Xbox, and then at the game's own services. */
@@ -107,7 +107,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     return this.oauth.forget(username)
   }
 
-  /** Goes through all steps of a sign-in. Rejects with a `UserException` that names the failed step. */
+  /** Goes through all steps of signing in with a Microsoft account. Rejects with a `UserException` that names the failed step. */
   async loginMicrosoft(username: string, options: AuthenticateOptions): Promise<GameIdentity> {
     const { signal } = options
     /** Adds the failed step to an error, unless the user has ended the sign-in or the service could not be reached. */
@@ -164,7 +164,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     }
   }
 
-  /** Whether game servers would refuse the user. */
+  /** Whether game servers would refuse the user's access token. */
   async #isRejected(user: UserProfile, signal: AbortSignal): Promise<boolean> {
     const body = { accessToken: await this.tokens.get(user), selectedProfile: user.selectedProfile, serverId: randomUUID() }
     const request = { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(body), signal }
@@ -173,7 +173,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
     return isRefusal(response.status, !text || !!parseRecord(text))
   }
 
-  /** Loads the current name and textures. Users can also change their name on the web, and servers refuse the old one. */
+  /** Loads the player's current name and textures. Users can also change their name on the web, and servers refuse the old one. */
   async #findChanges({ id, authority, profiles }: UserProfile, signal: AbortSignal): Promise<UserProfile['profiles']> {
     try {
       const profile = toGameProfile(await this.mojang.getProfile((await this.tokens.get({ id, authority })) ?? '', signal))
@@ -208,7 +208,7 @@ export class MicrosoftAccountSystem implements AccountSystem {
 
 const withLimit = (signal: AbortSignal) => joinSignals(signal, AbortSignal.timeout(DISPENSABLE_TIMEOUT))
 
-/** Throws the reason of a `UserException`. The failed step does not matter here. */
+/** Throws the error that has caused a `UserException`. The failed step does not matter here. */
 function throwReason(error: unknown): never {
   throw error instanceof UserException ? (error.cause ?? error) : error
 }

@@ -11,10 +11,10 @@ export interface XstsResponse {
 }
 
 interface MinecraftLogin {
-  /** The account's id, not the player's name. */
+  /** Id of the user's account, not the player's name. */
   username: string
   access_token: string
-  /** Lifetime of the token, in seconds. */
+  /** Lifetime of the game's access token, in seconds. */
   expires_in: number
 }
 

@@ -9,13 +9,13 @@ import type { OpenIdClient, OpenIdProvider, OpenIdTokens } from '../openId/OpenI
 import { SignInEndedError } from '../SignInEndedError.ts'
 
 export interface AuthenticateOptions {
-  /** The code that a browser has already brought. */
+  /** The sign-in code that a browser has already brought. */
   code?: string
   /** Whether the user enters a code on any device, instead of signing in with the browser of this one. */
   useDeviceCode?: boolean
-  /** Whether to fail instead of asking the user. */
+  /** Whether to fail if the user would have to sign in again. */
   slientOnly?: boolean
-  /** Whether to ignore a sign-in that is stored under this name. */
+  /** Whether to ignore the stored sign-in of an account with this name. */
   isNew?: boolean
   signal: AbortSignal
   announce: Announce
@@ -29,7 +29,7 @@ export interface MicrosoftTokens extends OpenIdTokens {
 const ENDPOINTS = `${MICROSOFT_LOGIN}/consumers/oauth2/v2.0`
 const ENDED = ['invalid_grant', 'interaction_required', 'login_required', 'consent_required']
 
-/** All personal accounts use the same endpoints, so these need not be discovered. */
+/** Microsoft's sign-in service. All personal accounts use the same endpoints, so these need not be discovered. */
 const provider: OpenIdProvider = {
   server: {
     issuer: `${MICROSOFT_LOGIN}/9188040d-6c67-4c5b-b112-36a304b66dad/v2.0`,
@@ -39,7 +39,7 @@ const provider: OpenIdProvider = {
   },
   clientId: MICROSOFT_CLIENT_ID,
   scope: 'XboxLive.signin XboxLive.offline_access openid profile offline_access',
-  // Other errors concern the launcher, and not the account.
+  // Other errors concern the launcher's registration at Microsoft, and not the account.
   isRefusal: ({ error }) => ENDED.includes(error),
 }
 
@@ -54,7 +54,7 @@ export class MicrosoftOAuthClient {
     this.#browser = new BrowserSignIn(app, '/auth/code')
   }
 
-  /** Asks the user only if the last sign-in cannot be renewed. */
+  /** Returns the tokens of a Microsoft account. Asks the user only if the last sign-in cannot be renewed. */
   async authenticate(username: string, options: AuthenticateOptions): Promise<MicrosoftTokens> {
     if (!provider.clientId) {
       const message = 'This build of the launcher has no Microsoft client id, so it cannot sign in with Microsoft accounts.'

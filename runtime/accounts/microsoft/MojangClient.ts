@@ -19,12 +19,12 @@ interface Refusal {
   details?: unknown
   errorMessage?: string
   developerMessage?: string
-  /** URL of the service, if something else has answered. */
+  /** URL of the game's account service, if something else has answered in its place. */
   url?: string
 }
 
 export class MojangError extends AnyError {
-  /** Whether the service refuses the user. Otherwise, it is failing, or something else has answered. */
+  /** Whether the account service refuses the user. Otherwise, it is failing, or something else has answered. */
   declare readonly isRefusal: boolean
   declare readonly error?: string
   declare readonly developerMessage?: string
@@ -38,9 +38,9 @@ interface RequestOptions {
   body?: object
   signal?: AbortSignal
   service?: string
-  /** Whether a JSON object is the expected answer. A network's own sign-in page may send one, too. */
+  /** Whether a JSON object is the account service's answer. A network's own sign-in page may send one, too. */
   isAnswer?(record: unknown): boolean
-  /** Returns the name and message of the error if the service refuses this request. */
+  /** Returns the name and message of the error if the account service refuses this request. */
   describe?(refusal: Refusal, status: number): [name: string, message: string]
 }
 
@@ -76,7 +76,10 @@ export class MojangClient {
     return this.#read('GET', 'minecraft/profile/namechange', token)
   }
 
-  /** @returns for example "AVAILABLE" or "DUPLICATE" */
+  /**
+   * Whether a player can take this name.
+   * @returns for example "AVAILABLE" or "DUPLICATE"
+   */
   async checkNameAvailability(name: string, token: string, signal?: AbortSignal): Promise<string> {
     const path = `minecraft/profile/name/${encodeURIComponent(name)}/available`
     return (await this.#read<{ status: string }>('GET', path, token, { signal })).status
@@ -104,7 +107,7 @@ export class MojangClient {
     return this.#read('PUT', 'minecraft/profile/capes/active', token, { body: { capeId }, signal })
   }
 
-  /** Whether the older service knows this machine, and so asks no security questions. */
+  /** Whether the game's older account service knows this machine, and so asks no security questions. */
   async verifySecurityLocation(token: string, signal?: AbortSignal): Promise<boolean> {
     const response = await this.#send('GET', 'user/security/location', token, { signal, service: EARLIER_GAME_ACCOUNTS })
     await response.body?.cancel()
@@ -121,7 +124,7 @@ export class MojangClient {
 
   async #read<Answer>(method: string, path: string, token: string, options?: RequestOptions): Promise<Answer> {
     const text = await this.#ask(method, path, token, options)
-    // Some networks answer with a page of their own.
+    // Some networks answer with a page of their own, which is no JSON.
     const answer = parseRecord(text)
     if (answer && options?.isAnswer?.(answer) !== false) return answer
     const about = { url: getService(options), statusCode: 200 }

@@ -38,7 +38,7 @@ async function start(): Promise<Started> {
 
 const login = ({ service }: Started, mode = '', username = 'Alex@mail.example') => service.login({ username, authority: 'x://microsoft', properties: { mode } })
 
-/** Signs in on the page that was opened, like a user in the browser. */
+/** Signs in on the page that the launcher has opened, like a user in the browser. */
 async function agree({ openInBrowser }: Started, change = (url: URL) => url) {
   await vi.waitFor(() => expect(openInBrowser).toHaveBeenCalled())
   const page = await fetchDirectly(openInBrowser.mock.lastCall![0], { dispatcher, redirect: 'manual' })
@@ -46,7 +46,7 @@ async function agree({ openInBrowser }: Started, change = (url: URL) => url) {
   return [answer.status, await answer.text()]
 }
 
-/** Gets a code as another program would, without the launcher's challenge. */
+/** Gets a sign-in code as another program would, without the launcher's challenge (PKCE). */
 async function getCode({ app, openInBrowser }: Started): Promise<string> {
   const page = new URL(openInBrowser.mock.lastCall![0])
   page.searchParams.delete('code_challenge')
@@ -120,7 +120,7 @@ test('nothing is kept of a sign-in that leads to no account, nor of one that has
   const renewal = service.refreshUser(user.id, { force: true })
   world.requests.length = 0
   await expect.poll(() => world.requests).toHaveLength(1)
-  // After a crash, these secrets could still be there without the account.
+  // After a crash, the secrets of a removed account could still be there.
   const secrets = [...installation.secrets]
   await service.removeUser(user)
   await renewal
@@ -147,7 +147,7 @@ const page: WorldAnswer = { status: 200, body: '<html>Welcome to our hotel', hea
 const refusal = (error: string) => json({ error, error_description: '100% no' }, 400)
 const xbox = (XErr?: number) => json({ XErr }, 401)
 
-/** The user's error at a first sign-in, and whether the account stays signed in if the same happens to a renewal. */
+/** Each case has the user's error at a first sign-in, and whether an account stays signed in after the same error in a renewal. */
 test.each<[string, RegExp, Partial<WorldAnswer>, object, 'stays' | 'ends']>([
   ['Microsoft refuses the token', /\/token$/, refusal('invalid_grant'), { type: 'userAcquireMicrosoftTokenFailed' }, 'ends'],
   ['Microsoft wants to see the player', /\/token$/, refusal('interaction_required'), { type: 'userAcquireMicrosoftTokenFailed' }, 'ends'],

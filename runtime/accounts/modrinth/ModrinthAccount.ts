@@ -14,21 +14,21 @@ export const kModrinthAccount: InjectionKey<ModrinthAccount> = Symbol('ModrinthA
 
 export class ModrinthAccount {
   private readonly browser: BrowserSignIn
-  /** The token is also kept in memory, because a desktop without a keyring stores nothing. */
+  /** The Modrinth token is also kept in memory, because a desktop without a keyring stores nothing. */
   private token?: Promise<ModrinthToken | undefined>
 
   constructor(private readonly app: LauncherApp) {
     this.browser = new BrowserSignIn(app, '/modrinth-auth')
   }
 
-  /** Returns false if the token has expired, and undefined if there is none. */
+  /** Returns false if the user's Modrinth token has expired, and undefined if there is none. */
   async getModrinthAccessToken(): Promise<string | false | undefined> {
     const token = await (this.token ??= this.readToken())
     return token && (token.received_at + token.expires_in * 1000 > Date.now() ? token.access_token : false)
   }
 
   /**
-   * Does nothing if there is a valid token.
+   * Lets the user sign in to Modrinth in the browser. Does nothing if there is a valid token.
    * @param invalidate whether to get a new one anyway
    * @param onOpen gets the URL of the page, for users whose browser does not open
    */

@@ -4,7 +4,7 @@ import { MODRINTH_API, MODRINTH_CLIENT_ID, MODRINTH_CLIENT_SECRET } from '../../
 
 export interface ModrinthToken {
   access_token: string
-  /** Lifetime of the token, in seconds from `received_at`. */
+  /** Lifetime of the Modrinth token, in seconds from `received_at`. */
   expires_in: number
   token_type: string
   received_at: number

@@ -44,7 +44,7 @@ const account = await start()
 
 beforeEach(() => void openInBrowser.mockClear())
 
-/** Agrees on the page that was opened, like a user in the browser. */
+/** Agrees on the page that the launcher has opened, like a user in the browser. */
 async function agree(change = (url: URL) => url) {
   await vi.waitFor(() => expect(openInBrowser).toHaveBeenCalled())
   const page = await fetchDirectly(openInBrowser.mock.lastCall![0], { dispatcher, redirect: 'manual' })

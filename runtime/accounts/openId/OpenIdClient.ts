@@ -18,15 +18,15 @@ export interface OpenIdProvider {
   server: ServerMetadata
   clientId: string
   scope: string
-  /** Whether the user has to sign in again after this error. Others may be temporary. */
+  /** Whether the user has to sign in again after this error of the server. Others may be temporary. */
   isRefusal(error: { error: string; status: number }): boolean
-  /** URL parameter by which the server's page takes the code, so that the user need not type it. */
+  /** URL parameter in which the server's page takes the code for another device, so that the user need not type it. */
   codeParameter?: string
 }
 
 export interface OpenIdTokens {
   accessToken: string
-  /** The token for the next renewal. Absent after a renewal, which stores it itself. */
+  /** The token for the next renewal of the sign-in. Absent after a renewal, which stores it itself. */
   refreshToken?: string
   /** The server's information about the account. May be absent after a renewal. */
   claims?: IDToken
@@ -38,14 +38,15 @@ interface BrowserRequest {
   browser: BrowserSignIn
   /** URL to which the server sends the browser with its answer. */
   redirectUri: string
-  /** The name that the server's page may fill in. */
+  /** The login name that the server's page may fill in. */
   username: string
   onOpen(address: string): void
 }
 
 /**
- * Accepted difference between the clocks, in seconds. With a wrong clock, sign-ins would otherwise fail, and renewals would, too,
- * after using up their token. The age need not be checked: the tokens come directly from the server, by HTTPS.
+ * Accepted difference between the clocks of this machine and an OpenID server, in seconds. With a wrong clock, sign-ins would
+ * otherwise fail, and renewals would, too, after using up their token. The age need not be checked: the tokens come directly from
+ * the server, by HTTPS.
  */
 const CLOCK_TOLERANCE = 10 * 365 * 24 * 60 * 60
 
@@ -60,7 +61,7 @@ export class OpenIdClient {
   }
 
   /**
-   * Gets new tokens without the user. Rejects if the server cannot be reached.
+   * Renews a sign-in without asking the user. Rejects if the server cannot be reached.
    * @param username the name under which the sign-in is stored
    * @param subject the account's id at the server, if it is known
    * @returns undefined if the user has to sign in again
@@ -74,7 +75,7 @@ export class OpenIdClient {
     return unlessAborted(renewal, signal)
   }
 
-  /** Waits until the user has entered a code on a web page, on any device. */
+  /** Signs the user in by a code, which can be entered on a web page on any device. Waits until that has happened. */
   async signInByDevice(provider: OpenIdProvider, announce: Announce, signal?: AbortSignal): Promise<OpenIdTokens> {
     const library = await import('openid-client')
     const configuration = await this.#configure(provider, signal)
@@ -83,7 +84,7 @@ export class OpenIdClient {
     const verificationUri = filledIn ?? fillIn(page, provider.codeParameter, userCode)
     signal?.throwIfAborted()
     announce('device-code', { userCode, verificationUri })
-    // A URL of another kind could start a program.
+    // Only web pages are opened: a URL of another kind could start a program.
     if (isHttpUrl(verificationUri)) void this.app.shell.openInBrowser(verificationUri)
 
     const expiry = AbortSignal.timeout(answer.expires_in * 1000)
@@ -154,7 +155,7 @@ export class OpenIdClient {
     return configuration
   }
 
-  /** Reads the whole answer. If the connection broke, the library would report an error of the server. */
+  /** Reads the whole answer before the OpenID library, which would report a broken connection as an error of the server. */
   async #send(address: string, options: RequestInit): Promise<Response> {
     const answer = await this.app.fetch(address, options)
     const text = await answer.text().catch(async (error) => Promise.reject((await getNormalizeException(error.cause)) ?? error))
@@ -180,7 +181,7 @@ function mayPass(error: any): boolean {
   return isLost || code === 'OAUTH_TIMEOUT' || (status ?? cause?.status) >= 500
 }
 
-/** Throws the real reason, which the library hides in the cause of general errors. */
+/** Throws the real reason of a failed sign-in, which the OpenID library hides in the cause of general errors. */
 function reveal(error: any): never {
   if (error.cause instanceof NetworkException) throw error.cause
   const { status, url } = Object(error.cause) as Partial<Response>
@@ -190,7 +191,7 @@ function reveal(error: any): never {
   throw new AnyError('SignInRefusedError', error.error_description || error.error, { cause: error }, { error: error.error })
 }
 
-/** Adds the code to the page's URL, if the page accepts it. */
+/** Adds the sign-in code to the URL of the page on which users enter it, if the page accepts that. */
 function fillIn(page: string, parameter: string | undefined, code: string): string {
   const url = tryParseUrl(page)
   if (!parameter || !url) return page

@@ -7,27 +7,30 @@ interface StoredSignIn {
   subject?: string
 }
 
-/** Sign-ins with the same name, by issuer. */
+/** Stored sign-ins with the same login name, by the URL of the server that has issued them. */
 type Entry = Record<string, StoredSignIn | undefined>
 
-/** Stores the tokens for renewing sign-ins, in one secret for each login name. */
+/** Stores the tokens by which sign-ins are renewed, in one secret for each login name. */
 export class RefreshTokens {
   /**
-   * Changes of this run, by name: a desktop without a keyring stores nothing. Separate from the stored data, which may only be
-   * readable later.
+   * Sign-ins that have changed since the launcher started, by login name: a desktop without a keyring stores nothing. Separate
+   * from the stored data, which may only be readable later.
    */
   readonly #changes = new Map<string, Entry>()
   #written: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly secrets: SecretStorage) {}
 
-  /** Rejects if there may be a sign-in that cannot be read at the moment. */
+  /** Returns a stored sign-in. Rejects if there may be one that cannot be read at the moment. */
   async get(name: string, issuer: string): Promise<StoredSignIn | undefined> {
     const changes = this.#changes.get(name) ?? {}
     return issuer in changes ? changes[issuer] : (await this.#read(name))[issuer]
   }
 
-  /** @param signIn undefined to remove the stored one */
+  /**
+   * Stores a sign-in for its next renewal.
+   * @param signIn undefined to remove the stored one
+   */
   async put(name: string, issuer: string, signIn?: StoredSignIn): Promise<void> {
     this.#changes.set(name, { ...this.#changes.get(name), [issuer]: signIn })
     // Changes are written one after the other, so that the last one wins.
@@ -44,7 +47,7 @@ export class RefreshTokens {
   /** Removes the sign-ins of the account with this id, at all issuers. */
   async forget(name: string, subject: string): Promise<void> {
     const stored = await this.#read(name).catch(async () => {
-      // The entry may belong to another account, but the user wants to be signed out.
+      // The stored sign-in may belong to another account, but the user wants to be signed out.
       await this.secrets.put(SERVICE, name, '')
       return {}
     })
@@ -59,7 +62,7 @@ export class RefreshTokens {
       const isEmpty = Object.values(entry).every((signIn) => !signIn)
       await this.secrets.put(SERVICE, name, isEmpty ? '' : JSON.stringify(entry))
     } catch {
-      // Entries that cannot be read are kept, unless the user wants to be signed out.
+      // Stored sign-ins that cannot be read are kept, unless the user wants to be signed out.
       if (isRemoval) await this.secrets.put(SERVICE, name, '')
     }
   }
@@ -71,7 +74,7 @@ export class RefreshTokens {
 
 const SERVICE = `${LAUNCHER_NAME}-oauth`
 
-/** A damaged entry counts as empty. */
+/** Parses the stored sign-ins of a login name. Damaged data counts as none. */
 function parse(text = '{}'): Entry {
   try {
     return { ...JSON.parse(text) }

@@ -22,13 +22,13 @@ import type { YggdrasilSeriveRegistry } from './YggdrasilSeriveRegistry.ts'
 import { readSelectedProfile, type YggdrasilOCIDAuthClient } from './YggdrasilOCIDAuthClient.ts'
 import { YggdrasilThirdPartyClient } from './YggdrasilThirdPartyClient.ts'
 
-/** How long a token counts as valid without asking the server, in ms. */
+/** How long an access token counts as valid without asking the authentication server, in ms. */
 const TOKEN_LIFETIME = 24 * 60 * 60 * 1000
 
-/** Timeout for textures, in ms. Sign-ins and launches wait for them. */
+/** Timeout for loading the player's skin and cape, in ms. Sign-ins and launches wait for them. */
 const TEXTURE_TIMEOUT = 10_000
 
-/** Status codes of servers that do not support a request. */
+/** Status codes by which authentication servers say that they do not support a request. */
 const WRONG_WAY = [404, 405, 501]
 
 type Profiles = Record<string, GameProfileAndTexture>
@@ -200,7 +200,8 @@ export class YggdrasilAccountSystem implements AccountSystem {
   }
 
   /**
-   * Ties the token to one of the account's game profiles, if the server has not done so: users can only join games with that one.
+   * Ties an access token to one of the account's game profiles, if the server has not done so: users can only join games with that
+   * one.
    * @returns the token to use from now on
    */
   async #tieToken(
@@ -226,7 +227,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
     throw new SignInEndedError('TokenMissingError', `There is no token for ${user.username}`)
   }
 
-  /** Exchanging a token cannot be aborted, because the old one becomes invalid. */
+  /** Exchanges an access token for a new one. Cannot be aborted, because the old one becomes invalid. */
   async #renewToken(client: YggdrasilThirdPartyClient, user: UserProfile, accessToken: string) {
     try {
       const renewed = await client.refresh({ accessToken, clientToken: this.clientToken, requestUser: true })
@@ -245,7 +246,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
         return [id, transformGameProfileTexture(await client.lookup(id, true, limit)) ?? known]
       } catch (error) {
         signal.throwIfAborted()
-        // The game also works without textures.
+        // The user can also play without a skin.
         this.logger.warn('Fail to update skins', error)
         return [id, known]
       }

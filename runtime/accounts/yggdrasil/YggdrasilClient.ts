@@ -6,7 +6,7 @@ import { YggdrasilError } from './YggdrasilError.ts'
 interface YggdrasilLogin {
   username: string
   password: string
-  /** Identifies this installation. Tokens are only valid together with it. */
+  /** Identifies this installation of the launcher. Access tokens are only valid together with it. */
   clientToken: string
   requestUser?: boolean
 }
@@ -15,22 +15,22 @@ interface YggdrasilRefresh {
   accessToken: string
   clientToken: string
   requestUser?: boolean
-  /** The game profile to which the new token is tied, if the old one was not tied to any. */
+  /** The game profile to which the new access token is tied, if the old one was not tied to any. */
   selectedProfile?: GameProfile
 }
 
 export interface YggdrasilAuthentication {
   accessToken: string
   availableProfiles: GameProfile[]
-  /** The game profile to which the token is tied. */
+  /** The game profile to which the access token is tied. */
   selectedProfile?: GameProfile
-  /** The account's id at the server. */
+  /** The account's id at the authentication server. */
   userId?: string
 }
 
 /** Client for the sign-in protocol of the game's first account service, which servers of other operators still use. */
 export class YggdrasilClient {
-  /** @param root URL of the sign-in operations */
+  /** @param root URL under which the authentication server has its sign-in operations */
   constructor(
     protected readonly root: string,
     protected readonly send: typeof fetch,
@@ -41,7 +41,7 @@ export class YggdrasilClient {
     return this.#authenticate('authenticate', { agent, requestUser, username, password, clientToken }, signal)
   }
 
-  /** Returns a new token for an old one, which becomes invalid. */
+  /** Returns a new access token for an old one, which becomes invalid. */
   refresh({ accessToken, clientToken, requestUser = false, selectedProfile }: YggdrasilRefresh, signal?: AbortSignal) {
     return this.#authenticate('refresh', { accessToken, clientToken, requestUser, selectedProfile }, signal)
   }
@@ -57,7 +57,7 @@ export class YggdrasilClient {
     const text = await response.text()
     const answer = parseRecord(text)
     if (!response.ok) {
-      // Some servers repeat the refused request, with all its secrets.
+      // Some authentication servers repeat the refused request in their answer, with all its secrets.
       throw new YggdrasilError(response.status, `${response.status}:${maskSecrets(text)}`, answer, answer ? undefined : this.root)
     }
     return answer ?? this.refuseAnswer(response)

@@ -3,15 +3,15 @@ import { isRefusal } from '../SignInEndedError.ts'
 
 /** An authentication server has refused a request, or sent an invalid answer. */
 export class YggdrasilError extends InternalError {
-  /** The server's name for the error, such as "ForbiddenOperationException". */
+  /** The authentication server's name for the error, such as "ForbiddenOperationException". */
   readonly error?: string
-  /** The server's message for the user. */
+  /** The authentication server's message for the user. */
   readonly errorMessage?: string
-  /** Whether the server refuses the user. Otherwise, it is failing, or something else has answered. */
+  /** Whether the authentication server refuses the user. Otherwise, it is failing, or something else has answered. */
   readonly isRefusal: boolean
 
   /**
-   * @param answer the server's record, if the server itself has answered
+   * @param answer JSON of the answer, if the authentication server itself has sent it
    * @param url URL of the server, if something else has answered
    */
   constructor(

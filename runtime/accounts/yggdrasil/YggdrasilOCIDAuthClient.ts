@@ -10,9 +10,9 @@ interface OpenIdRequest {
   server: OpenIdConfiguration
   clientId: string
   username: string
-  /** The account's id at the server, if the user has signed in there before. */
+  /** The account's id at the authentication server, if the user has signed in there before. */
   homeAccountId?: string
-  /** Whether to fail instead of asking the user. */
+  /** Whether to fail if the user would have to sign in again. */
   slientOnly?: boolean
 }
 
@@ -33,7 +33,7 @@ export class YggdrasilOCIDAuthClient {
     return this.openId.keep(issuer, username, tokens)
   }
 
-  /** Searches at all issuers, because the server may no longer be in the list. */
+  /** Deletes the stored sign-ins of an account. Searches those of all servers, because the account's may no longer be in the list. */
   forget(username: string, homeAccountId: string): Promise<void> {
     return this.openId.tokens.forget(username, homeAccountId)
   }
@@ -56,7 +56,7 @@ const createProvider = ({ server, clientId }: OpenIdRequest): OpenIdProvider => 
   codeParameter: 'user_code',
 })
 
-/** Some servers have the URL for device codes in another property, or do not tell it. */
+/** Returns the URL for signing in by a code. Some servers have it in another property, or do not tell it. */
 export function findDeviceEndpoint({ device_authorization_endpoint, authorization_endpoint, token_endpoint }: OpenIdConfiguration): string {
   if (device_authorization_endpoint) return device_authorization_endpoint
   if (authorization_endpoint?.endsWith('/device_code')) return authorization_endpoint

@@ -9,12 +9,11 @@ import { createSafeFile, type SafeFile } from '../../files/safeFile.ts'
 import { OPENID_CLIENT_IDS } from '../../network/services.ts'
 import { isSameServer, loadYggdrasilApiProfile } from './loadYggdrasilApiProfile.ts'
 
-/** The content of `yggdrasil.json`. */
+/** The content of `yggdrasil.json`: the authentication servers that the user has added. */
 interface ServerList {
   yggdrasilServices: YggdrasilApi[]
 }
 
-/** The authentication servers that the user has added. */
 export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: YggdrasilApi] }> {
   readonly #logger
   readonly #file: SafeFile<ServerList>
@@ -28,11 +27,11 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     this.#file = createSafeFile(join(app.appDataPath, 'yggdrasil.json'), YggdrasilSchema, this.#logger)
   }
 
-  /** Has to be called once, before all other methods. */
+  /** Reads the list of authentication servers. Has to be called once, before all other methods. */
   async load(): Promise<void> {
     const { yggdrasilServices } = await this.#file.read()
     this.#servers = yggdrasilServices.filter((server) => URL.canParse(server?.url))
-    // The websites of these servers have such links, which users drag into the launcher.
+    // The websites of authentication servers have links of this kind, which users drag into the launcher.
     this.app.protocol.registerHandler('authlib-injector', ({ request }) => {
       this.addYggdrasilService(request.url.pathname).catch(this.#logger.error)
     })
@@ -49,7 +48,10 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
     return this.#servers
   }
 
-  /** @param address URL of the server or of its website, or the content of a link to it */
+  /**
+   * Adds an authentication server.
+   * @param address URL of the server or of its website, or the content of a link to it
+   */
   async addYggdrasilService(address: string): Promise<void> {
     const url = decodeURIComponent(address.replace(/^authlib-injector:/, '').replace(/^yggdrasil-server:/, ''))
     const { host, protocol } = new URL(url)
@@ -59,8 +61,8 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
   }
 
   /**
-   * Returns the URL for signing in at a server. If the server has not described itself, it is asked again: something else may
-   * have answered in its place, such as the sign-in page of a hotel's network.
+   * Returns the URL for signing in at an authentication server. If the server has not described itself, it is asked again:
+   * something else may have answered in its place, such as the sign-in page of a hotel's network.
    */
   async findSignInAddress(address: string, signal: AbortSignal): Promise<string> {
     const known = this.#servers.find(({ url }) => url === address)
@@ -78,7 +80,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
 
   async #add(server: YggdrasilApi) {
     const neighbours = this.#servers.filter((other) => getHost(other) === getHost(server))
-    // A known description is better than none.
+    // The server's earlier description is better than none.
     if (!server.authlibInjector && neighbours.some((other) => other.authlibInjector)) return
     // Accounts refer to their server by the URL with which it was first added.
     server.url = neighbours.find((other) => isSameServer(other.url, server.url))?.url ?? server.url
@@ -93,7 +95,7 @@ export class YggdrasilSeriveRegistry extends EventEmitter<{ added: [server: Yggd
   }
 }
 
-/** The client ids of this build, by the host of the issuer. */
+/** The client ids with which this build of the launcher is registered, by the host of the OpenID issuer. */
 const CLIENT_IDS = new Map(OPENID_CLIENT_IDS.split(',').map((entry) => entry.trim().split('=') as [string, string]))
 
 const getHost = ({ url }: YggdrasilApi) => tryParseUrl(url)?.host

@@ -4,7 +4,7 @@ import { joinUrl } from '../../network/download/urls.ts'
 import { isGameProfile, parseRecord, YggdrasilClient } from './YggdrasilClient.ts'
 import { YggdrasilError } from './YggdrasilError.ts'
 
-/** A game profile with its properties by name, such as "textures". */
+/** A game profile with its properties by name, such as "textures", which contains skin and cape. */
 export interface YggdrasilGameProfile extends GameProfile {
   properties: Record<string, string>
 }
@@ -13,13 +13,13 @@ interface TextureRequest {
   uuid: string
   accessToken: string
   type: 'skin' | 'cape'
-  /** A picture or its URL; absent to remove the texture. */
+  /** The new skin or cape, as a picture or its URL; absent to remove the old one. */
   texture?: { image: Buffer | string; model?: 'slim' | 'steve' }
 }
 
 /** Client for an authentication server of another operator. */
 export class YggdrasilThirdPartyClient extends YggdrasilClient {
-  /** @param api the server's URL, as users know it */
+  /** @param api the authentication server's URL, as users know it */
   constructor(
     private readonly api: string,
     send: typeof fetch,
@@ -27,7 +27,10 @@ export class YggdrasilThirdPartyClient extends YggdrasilClient {
     super(joinUrl(api, 'authserver'), send)
   }
 
-  /** @param unsigned whether the answer needs no signatures: only the game checks them */
+  /**
+   * Loads a player's game profile.
+   * @param unsigned whether it needs no signatures: only the game checks them
+   */
   async lookup(id: string, unsigned = true, signal?: AbortSignal): Promise<YggdrasilGameProfile> {
     const path = `sessionserver/session/minecraft/profile/${encodeURIComponent(id)}?unsigned=${unsigned}`
     const response = await this.send(joinUrl(this.api, path), { signal })

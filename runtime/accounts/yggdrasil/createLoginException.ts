@@ -4,7 +4,7 @@ import { YggdrasilError } from './YggdrasilError.ts'
 
 type LoginFailure = 'loginInternetNotConnected' | 'loginTimeout' | 'loginReset'
 
-/** Error codes of the system and of the HTTP client. */
+/** Reasons why a sign-in failed, by the error codes of the system and of the HTTP client. */
 const networkFailures: Record<string, LoginFailure> = {
   ENOTFOUND: 'loginInternetNotConnected',
   EAI_AGAIN: 'loginInternetNotConnected',
@@ -28,7 +28,7 @@ export function createLoginException(error: unknown): UserException {
   return new UserException({ type: getType(error, origin), ...getForeignAnswer(error) } as UserExceptions, message, { cause: error })
 }
 
-/** Returns the innermost cause: the other errors only say that the request has failed. */
+/** Returns the innermost cause of a failed sign-in: the other errors only say that the request has failed. */
 function getOrigin(error: unknown): NodeJS.ErrnoException {
   return error instanceof Error && error.cause instanceof Error ? getOrigin(error.cause) : (error as Error)
 }

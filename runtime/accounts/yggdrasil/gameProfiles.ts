@@ -7,7 +7,7 @@ export function normalizeGameProfile({ id, name }: GameProfile): GameProfileAndT
   return { id, name, textures: { SKIN: { url: '' } } }
 }
 
-/** Reads the textures in a server's answer. Undefined if it has none. */
+/** Reads the player's skin and cape in an authentication server's answer. Undefined if it has none. */
 export function transformGameProfileTexture({ properties, ...profile }: YggdrasilGameProfile): GameProfileAndTexture | undefined {
   if (!properties.textures) return undefined
   const { textures } = JSON.parse(Buffer.from(properties.textures, 'base64').toString())
@@ -17,10 +17,10 @@ export function transformGameProfileTexture({ properties, ...profile }: Yggdrasi
   return { ...profile, textures: { SKIN, CAPE, ELYTRA }, uploadable }
 }
 
-/** With a URL of the launcher itself, a server could get any picture on this machine as soon as the user changes the skin. */
+/** Whether a skin is not at a URL of the launcher itself, by which a server could get any picture on this machine. */
 const isOutside = (url: string) => isHttpUrl(url) && new URL(url).hostname !== 'launcher'
 
-/** Copies only known properties: with an invalid one in `user.json`, the whole account would be lost at the next start. */
+/** Copies only known properties of a texture: with an invalid one in `user.json`, the next start would lose the whole account. */
 function readTexture(texture: any): YggdrasilTexture | undefined {
   if (typeof texture?.url !== 'string' || !isOutside(texture.url)) return undefined
   const { url, metadata } = texture

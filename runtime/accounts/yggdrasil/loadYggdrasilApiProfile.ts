@@ -6,7 +6,7 @@ import { findDeviceEndpoint } from './YggdrasilOCIDAuthClient.ts'
 /** Header in which a website tells the URL of its authentication server. */
 const LOCATION_HEADER = 'x-authlib-injector-api-location'
 
-/** Not all servers send these properties, but the schema of `yggdrasil.json` requires them. */
+/** Defaults for what not all authentication servers send, but the schema of `yggdrasil.json` requires. Sign-ins do not need it. */
 const UNUSED_BY_SIGN_INS = {
   jwks_uri: '',
   userinfo_endpoint: '',
@@ -26,7 +26,7 @@ export async function loadYggdrasilApiProfile(address: string, send: typeof fetc
   return { url: address, favicon, ...description }
 }
 
-/** Whether two URLs are equal, except for a "/" at the end. */
+/** Whether two URLs of authentication servers are equal, except for a "/" at the end. */
 export const isSameServer = (one: string, other: string) => one.replace(/\/$/, '') === other.replace(/\/$/, '')
 
 async function loadDescription(address: string, send: typeof fetch, known: YggdrasilApi[]): Promise<Partial<YggdrasilApi>> {
@@ -49,7 +49,7 @@ async function loadDescription(address: string, send: typeof fetch, known: Yggdr
       .catch(() => undefined)
     found.ocidConfig = openId ?? known.find(({ url }) => isSameServer(url, found.url ?? address))?.ocidConfig
   } catch {
-    // Some servers do not describe themselves, but users can still sign in there.
+    // Some authentication servers do not describe themselves, but users can still sign in there.
   }
   return found
 }
@@ -57,7 +57,7 @@ async function loadDescription(address: string, send: typeof fetch, known: Yggdr
 function readDescription({ skinDomains, signaturePublickey }: any, meta: any): AuthlibInjectorApiProfile {
   return {
     meta: {
-      // The game's agent knows more features of servers than the launcher does.
+      // All properties are kept: the agent in the game knows more features of servers than the launcher does.
       ...meta,
       serverName: toText(meta.serverName),
       implementationName: toText(meta.implementationName),
@@ -70,7 +70,7 @@ function readDescription({ skinDomains, signaturePublickey }: any, meta: any): A
   }
 }
 
-/** Returns undefined if the description is not sufficient for signing in. */
+/** Reads a server's OpenID description. Returns undefined if it is not sufficient for signing in. */
 async function readOpenIdConfiguration(response: Response): Promise<OpenIdConfiguration | undefined> {
   const answer = await response.json()
   const isUsable = response.ok && [answer.issuer, answer.token_endpoint].every(isHttpUrl)

@@ -35,7 +35,7 @@ test('a player signs in at a server with a code, though it wants to be asked les
   const signingIn = first.service.login({ username: 'alex', authority: server.authority, properties: { mode: 'device' } })
   await vi.waitFor(() => expect(first.openInBrowser).toHaveBeenCalled())
   const countQuestions = () => world.requests.filter(({ url }) => url.pathname === '/token').length
-  // "slow_down" makes each pause five seconds longer.
+  // The server's answer "slow_down" makes each pause between the launcher's questions five seconds longer.
   await expect.poll(countQuestions, { timeout: 30_000 }).toBeGreaterThan(2)
   const page = new URL(first.openInBrowser.mock.lastCall![0])
   await server.enterCode(page.searchParams.get('user_code')!)
@@ -45,7 +45,7 @@ test('a player signs in at a server with a code, though it wants to be asked les
 
   const [token] = [...installation.secrets].find(([name]) => name.startsWith('tarq/'))!.slice(1)
   const second = await startUserService(installation)
-  // Waits for the refresh at the start, which does not force a renewal.
+  // Waits for the launcher's refresh at the start, which does not force a renewal.
   await second.service.refreshUser(user.id)
   await second.service.refreshUser(user.id, { force: true })
   expect(second.users[user.id]).toMatchObject({ profiles: user.profiles, invalidated: false })
@@ -89,7 +89,7 @@ test('a server that describes its sign-in badly costs nobody theirs', async () =
   }
   const file = join(installation.appDataPath, 'yggdrasil.json')
   const { yggdrasilServices } = JSON.parse(readFileSync(file, 'utf8'))
-  // Earlier versions stored descriptions with such an issuer.
+  // Earlier versions of the launcher stored issuers without a URL.
   yggdrasilServices[0].ocidConfig = { ...yggdrasilServices[4].ocidConfig, issuer: 'openid.example' }
   writeFileSync(file, JSON.stringify({ yggdrasilServices: [...Array(7).fill(null), ...yggdrasilServices] }))
   const next = await startUserService(installation)
