@@ -2,7 +2,7 @@ import { calculateVarint32, calculateVarint64, zigZagDecode32, zigZagDecode64, z
 
 type ByteSource = ByteBuffer | ArrayBuffer | Uint8Array | number[]
 
-/** A number that was read at a given position, and its length in bytes. */
+/** A number of variable length that was read at a given position, and its length in bytes. */
 interface VarintAt<Value> {
   value: Value
   length: number
@@ -25,10 +25,10 @@ export class ByteBuffer {
 
   offset = 0
   limit: number
-  /** Position to which `reset` returns; -1 if there is none. */
+  /** Position in this buffer to which `reset` returns; -1 if there is none. */
   markedOffset = -1
   littleEndian: boolean
-  /** Whether arguments are not checked. */
+  /** Whether the methods of this buffer do not check their arguments. */
   noAssert: boolean
 
   #bytes!: Uint8Array<ArrayBuffer>
@@ -209,7 +209,10 @@ export class ByteBuffer {
     return this
   }
 
-  /** @returns the number of written bytes if a position is given */
+  /**
+   * Writes a 32-bit number in 1 to 5 bytes.
+   * @returns the number of written bytes if a position is given
+   */
   writeVarint32(value: number): this
   writeVarint32(value: number, position: number): number
   writeVarint32(value: number, position?: number): this | number
@@ -223,7 +226,7 @@ export class ByteBuffer {
     return position === undefined ? this : size
   }
 
-  /** Throws an error with the property `truncated` if the window ends within the number. */
+  /** Reads a number of 1 to 5 bytes. Throws an error with the property `truncated` if the window ends within the number. */
   readVarint32(): number
   readVarint32(position: number): VarintAt<number>
   readVarint32(position?: number): number | VarintAt<number>
@@ -254,7 +257,10 @@ export class ByteBuffer {
     return typeof read === 'number' ? zigZagDecode32(read) : { ...read, value: zigZagDecode32(read.value) }
   }
 
-  /** @returns the number of written bytes if a position is given */
+  /**
+   * Writes a 64-bit number in 1 to 10 bytes.
+   * @returns the number of written bytes if a position is given
+   */
   writeVarint64(value: bigint | number): this
   writeVarint64(value: bigint | number, position: number): number
   writeVarint64(value: bigint | number, position?: number): this | number
@@ -377,7 +383,10 @@ export class ByteBuffer {
     return this
   }
 
-  /** @param value a number, or a text whose first character is used */
+  /**
+   * Fills a part of the buffer.
+   * @param value a byte, or a text whose first character is used
+   */
   fill(value: number | string, begin?: number, end?: number): this {
     const byte = typeof value === 'string' && value ? value.charCodeAt(0) : (value as number)
     this.#checkInteger(byte)
@@ -388,7 +397,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** Makes the written bytes the window. */
+  /** Prepares written bytes for reading: they become the window. */
   flip(): this {
     return this.#setWindow(0, this.offset)
   }
@@ -438,7 +447,7 @@ export class ByteBuffer {
     return this.clone().#setWindow(from, to)
   }
 
-  /** @param copy whether the clone gets its own memory */
+  /** @param copy whether the clone gets its own memory, in place of sharing this buffer's */
   clone(copy = false): ByteBuffer {
     const clone = new ByteBuffer(0, this.littleEndian, this.noAssert)
     clone.buffer = copy ? this.buffer.slice(0) : this.buffer
@@ -446,7 +455,7 @@ export class ByteBuffer {
     return clone.#setWindow(this.offset, this.limit)
   }
 
-  /** Keeps only these bytes. */
+  /** Keeps only these bytes of the buffer, and frees the memory of the others. */
   compact(begin?: number, end?: number): this {
     const [from, to] = this.#checkRange(begin, end)
     if (from === 0 && to === this.capacity()) return this
@@ -469,7 +478,7 @@ export class ByteBuffer {
     return this
   }
 
-  /** Grows at least to twice the capacity if there is too little room. */
+  /** Makes room for so many bytes. Grows at least to twice the size, so that it seldom has to. */
   ensureCapacity(capacity: number): this {
     return capacity > this.capacity() ? this.resize(Math.max(2 * this.capacity(), capacity)) : this
   }
@@ -536,7 +545,7 @@ export class ByteBuffer {
     return unsigned
   }
 
-  /** Returns the value, and moves `offset` if no position is given. */
+  /** Returns a value that was read. Moves `offset` behind it if no position is given. */
   #pass<Value>(length: number, position: number | undefined, value: Value): Value {
     if (position === undefined) this.offset += length
     return value

@@ -14,15 +14,15 @@ export abstract class FileSystem {
 
   abstract join(...parts: string[]): string
   abstract isDirectory(name: string): Promise<boolean>
-  /** Whether there is a file or folder with this name. */
+  /** Whether the folder or archive contains a file or folder with this name. */
   abstract existsFile(name: string): Promise<boolean>
-  /** Size in bytes. For a packed file, it is what the archive claims. */
+  /** Size of a file, in bytes. In an archive, it is what the archive claims. */
   abstract getSize(name: string): Promise<number>
   abstract readFile(name: string): Promise<Buffer>
   abstract readFile(name: string, encoding: TextEncoding): Promise<string>
   abstract readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
   abstract listFiles(name: string): Promise<string[]>
-  /** Changes the current root. */
+  /** Changes the current root, to which all paths are relative. */
   abstract cd(name: string): void
 
   /** URL from which pages can load the file; empty if there is none. */

@@ -113,7 +113,7 @@ export class NodeZipFileSystem extends FileSystem {
     return path ? `${this.zipRoot}/${path}` : this.zipRoot
   }
 
-  /** The beginning that all names in a folder have in common. */
+  /** Returns the text with which the names of all entries in a folder of the archive begin. */
   #getPrefix(name: string): string {
     return asPrefix(this.#resolve(name))
   }
@@ -124,7 +124,7 @@ const asPrefix = (path: string) => (!path || path.endsWith('/') ? path : `${path
 /** The names directly in each folder, by the folder's path with a "/" at its end. The path of the top folder is empty. */
 type Folders = ReadonlyMap<string, ReadonlySet<string>>
 
-/** Called once per archive: a search asks for one folder after the other, and some archives have thousands. */
+/** Lists what each folder of an archive contains. Called once, as a search asks for all folders, and some archives have thousands. */
 function listFolders(paths: Iterable<string>): Folders {
   const folders = new Map([['', new Set<string>()]])
   for (const path of paths) {
@@ -141,12 +141,12 @@ function listFolders(paths: Iterable<string>): Folders {
   return folders
 }
 
-/** Returns the entries by name. If several have the same name, the last one counts. */
+/** Returns the entries of an archive by name. If several have the same name, the last one counts. */
 async function readEntries(zip: ZipFile): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>()
   for (const entry of await readAllEntries(zip)) {
     entry.fileName = entry.fileName.replace(/^[a-z]:/i, '').replace(/^\//, '')
-    // A path can have thousands of folders, and each would be added to the list of folders.
+    // In a malicious archive, a path can have thousands of folders, and each would be added to the list of folders.
     if (!entry.fileName.split('/').includes('..') && isOrdinaryPath(entry.fileName)) entries.set(entry.fileName, entry)
   }
   return entries

@@ -60,7 +60,7 @@ test('a folder and an archive of it are read alike', async () => {
 test('an archive has no way out of itself, and one odd name does not spoil it', async () => {
   const path = join(createTestFolder(), 'odd.zip')
   const archive = await createArchive(['C__x/a.txt', '_x/b.txt', 'x/__/evil.txt', 'x_c.txt'])
-  // The library refuses to write such names, but other programs do it.
+  // The archive library refuses to write such names, but other programs do it.
   const odd = archive.toString('latin1').replaceAll('C__', 'C:/').replaceAll('_x/b', '/x/b').replaceAll('__', '..').replaceAll('x_c', 'x\\c')
   await writeFile(path, odd, 'latin1')
   for (const source of [path, await readFile(path), openSync(path, 'r')]) {

@@ -1,7 +1,7 @@
 import { TagType } from './TagType.ts'
 
 export class ServerInfo {
-  /** A PNG picture in Base64. */
+  /** The server's icon: a PNG picture in Base64. */
   @TagType(TagType.String) icon = ''
   @TagType(TagType.String) ip = ''
   @TagType(TagType.String) name = ''
@@ -9,7 +9,7 @@ export class ServerInfo {
   @TagType(TagType.Byte) acceptTextures = 0
 }
 
-/** The content of `servers.dat`. */
+/** The content of the game's `servers.dat`: the user's list of multiplayer servers. */
 export class ServersData {
   @TagType([ServerInfo]) servers: ServerInfo[] = []
 }

@@ -14,13 +14,13 @@ const NUMBERS = {
   LongArray: 12,
 } as const
 
-/** The type of a value, as the number that files have before it. */
+/** The type of a value in an NBT file, as the number that the file has before it. */
 export type TagType = (typeof NUMBERS)[keyof typeof NUMBERS]
 
-/** A class whose fields are declared with `@TagType(…)`. */
+/** A class for a record in an NBT file. Its fields are declared with `@TagType(…)`. */
 export type RecordClass = new () => object
 
-/** What is expected of a value: a type, a list of something, or a record with these fields. */
+/** What is expected of a value in an NBT file: a type, a list of something, or a record with these fields. */
 export type Schema = TagType | readonly [Schema] | RecordClass | { readonly [name: string]: Schema }
 
 /** Schemas of the fields, by the prototype of their record class. */
@@ -32,7 +32,7 @@ function declareField(schema: Schema) {
   }
 }
 
-/** The types of values. As a decorator, `@TagType(schema)` declares a field of a record class. */
+/** The types of values in NBT files. As a decorator, `@TagType(schema)` declares a field of a record class. */
 export const TagType = Object.assign(declareField, NUMBERS, {
   getName: (type: number): string | undefined => Object.keys(NUMBERS)[type],
 })

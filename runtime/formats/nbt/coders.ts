@@ -3,10 +3,10 @@ import type { ReadContext } from './ReadContext.ts'
 import { readUTF8 } from './readUTF8.ts'
 import { createRecord, isListSchema, isTagType, TagType, type Schema } from './TagType.ts'
 
-/** Reads one value, and moves the buffer's position behind it. */
+/** Reads one value of an NBT file, and moves the buffer's position behind it. */
 export type Coder = (buffer: ByteBuffer, context: ReadContext) => unknown
 
-/** Functions for reading values, by type. */
+/** Functions for reading the values of an NBT file, by type. */
 export const coders: readonly Coder[] = [
   () => undefined,
   (buffer) => buffer.readInt8(),
@@ -23,10 +23,10 @@ export const coders: readonly Coder[] = [
   (buffer) => readElements(buffer, TagType.Long, () => buffer.readInt64()),
 ]
 
-/** Minimum size of a value of each type, in bytes. Infinity for the type without content, as a file could claim any number of such values. */
+/** Minimum size of each type of value, in bytes. Infinity for the type without content, of which a file could claim any number. */
 const MIN_SIZES = [Infinity, 1, 2, 4, 8, 4, 8, 4, 2, 5, 1, 4, 4]
 
-/** Maximum number of elements for which memory is reserved in advance. In a malicious file, thousands of nested lists can claim to be long. */
+/** Maximum number of a list's elements for which memory is reserved. In a malicious file, thousands of lists can claim to be long. */
 const MAX_RESERVED = 1024
 
 const ARRAY_ELEMENTS: Partial<Record<TagType, TagType>> = {
@@ -87,7 +87,7 @@ function readPlainCompound(buffer: ByteBuffer, context: ReadContext): object {
   return record
 }
 
-/** Skips a value. Mods write a hundred thousand that are not needed, and creating records for them takes long. */
+/** Skips a value of an NBT file. Mods write a hundred thousand that are not needed, and creating records for them takes long. */
 function skipValue(buffer: ByteBuffer, type: TagType) {
   if (type === TagType.Compound) {
     for (let inner = readTagType(buffer); inner !== TagType.End; inner = readTagType(buffer)) {

@@ -7,15 +7,15 @@ import { readUTF8 } from './readUTF8.ts'
 import { TagType, type RecordClass, type Schema } from './TagType.ts'
 
 interface DeserializeOptions<Type extends Schema | undefined = undefined> {
-  /** Compression of the data. Without this option, it is not compressed; `true` means "gzip". */
+  /** Compression of the NBT file. Without this option, it is not compressed; `true` means "gzip". */
   compressed?: 'none' | 'gzip' | 'deflate' | boolean
-  /** Schema of the values that are needed. Without it, everything is read into plain records. */
+  /** Schema of the values that are needed from the file. Without it, everything is read into plain records. */
   type?: Type
 }
 
 type Result<Type> = Type extends RecordClass ? InstanceType<Type> : any
 
-/** Maximum unpacked size, in bytes. The game's files are far smaller, but a malicious one of some kilobytes could fill the memory. */
+/** Maximum unpacked size of an NBT file, in bytes. The game's are far smaller, but a small malicious one could fill the memory. */
 const MAX_SIZE = 16 * 1024 * 1024
 
 const decompressors = { gzip: promisify(gunzip), deflate: promisify(inflate) }

@@ -17,7 +17,7 @@ export function joinServerLists(own: Buffer, other: Buffer): Buffer {
   return Buffer.concat([own.subarray(0, start), head, ...all.map(({ bytes }) => bytes), own.subarray(end)])
 }
 
-/** Returns the position of the list in the file, and the servers in it. */
+/** Returns the position of the server list in a `servers.dat`, and the servers in it. */
 function findServers(file: Buffer) {
   const buffer = ByteBuffer.wrap(new Uint8Array(file))
   if (buffer.readInt8() !== TagType.Compound) throw new TypeError('This is no list of servers')

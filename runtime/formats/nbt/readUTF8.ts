@@ -1,6 +1,6 @@
 import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 
-/** Characters that Java does not write in UTF-8: it needs two bytes for the character 0, and three for each half of a surrogate pair. */
+/** Matches what Java encodes differently from UTF-8: two bytes for the character 0, and three for each half of a surrogate pair. */
 const JAVA_FORMS = /(\xc0\x80|\xed[\xa0-\xbf][\x80-\xbf])/
 
 export function readUTF8(buffer: ByteBuffer): string {

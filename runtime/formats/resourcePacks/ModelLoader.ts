@@ -4,7 +4,7 @@ import { ResourceLocation } from './ResourceLocation.ts'
 import type { PackResource } from './ResourcePack.ts'
 import type { ResourcePackStack } from './ResourcePackStack.ts'
 
-/** Loads the models of blocks and items. A model inherits from its parent what it lacks. */
+/** Loads the 3D models of blocks and items from resource packs. A model inherits from its parent what it lacks. */
 export class ModelLoader {
   /** Models with everything that they inherit, by the location of their files. */
   readonly models = new Map<string, BlockModel>()
@@ -14,7 +14,7 @@ export class ModelLoader {
   constructor(readonly loader: ResourcePackStack) {}
 
   /**
-   * Returns the path for a texture variable of a model. A variable may refer to another. It may also refer to itself, if a
+   * Returns the path of the texture for a variable of a model. A variable may refer to another. It may also refer to itself, if a
    * parent leaves it to its children: then the result is undefined.
    */
   static findRealTexturePath(model: Pick<BlockModel, 'textures'>, variable: string): string | undefined {
@@ -28,12 +28,12 @@ export class ModelLoader {
     return path
   }
 
-  /** @param folder folder of models whose name contains none */
+  /** @param folder where the model is looked for if its name contains no folder */
   loadModel(name: string, folder = 'block'): Promise<BlockModel> {
     return this.#load(name, folder, [])
   }
 
-  /** @param heirs the models that are being loaded, and inherit from this one */
+  /** @param heirs the models that are being loaded and inherit from this one, to detect a loop */
   async #load(name: string, folder: string, heirs: string[]): Promise<BlockModel> {
     const location = ResourceLocation.ofModelPath(ResourceLocation.deconstruct(name, folder))
     const key = location.toString()

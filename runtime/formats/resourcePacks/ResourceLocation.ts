@@ -38,7 +38,7 @@ export class ResourceLocation {
     return ResourceLocation.fromPath(name).#in('blockstates', 'json')
   }
 
-  /** Path of the file in a pack. */
+  /** Path of the file in a resource pack. */
   static getAssetsPath(name: ResourceLocation | string) {
     const { domain, path } = ResourceLocation.fromPath(name)
     return `assets/${domain}/${path}`

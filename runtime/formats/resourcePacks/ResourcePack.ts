@@ -4,7 +4,7 @@ import { resolveFileSystem, type FileSystemSource } from '../fileSystem/openFile
 import { ResourceLocation } from './ResourceLocation.ts'
 
 export interface PackInfo {
-  /** Tells for which versions of the game the pack was made. */
+  /** Number that tells for which versions of the game the resource pack was made. */
   pack_format: number
   description: string | object
 }
@@ -24,7 +24,7 @@ export class PackResource {
     return this.pack.load(this.location, encoding)
   }
 
-  /** Returns the pack's metadata of the file, such as the speed of an animated texture. */
+  /** Returns the resource pack's metadata of the file, such as the speed of an animated texture. */
   readMetadata(): Promise<Record<string, any>> {
     return this.pack.loadMetadata(this.location)
   }
@@ -33,7 +33,7 @@ export class PackResource {
 export class ResourcePack {
   constructor(readonly fs: FileSystem) {}
 
-  /** The caller has to close the pack's `fs`. */
+  /** Opens a resource pack. The caller has to close its `fs`. */
   static async open(path: FileSystemSource | FileSystem): Promise<ResourcePack> {
     return new ResourcePack(await resolveFileSystem(path))
   }
@@ -51,7 +51,7 @@ export class ResourcePack {
     return this.fs.readFile('pack.png')
   }
 
-  /** Returns the game and the mods for which the pack has files. */
+  /** Returns the names of the game and the mods for which the resource pack has files. */
   async domains(): Promise<string[]> {
     const names = await this.fs.listFiles('assets')
     const areFolders = await Promise.all(names.map((name) => this.fs.isDirectory(this.fs.join('assets', name))))
@@ -72,7 +72,7 @@ export class ResourcePack {
     return (await this.has(location)) ? this.fs.readFile(this.getPath(location), encoding) : undefined
   }
 
-  /** Reads "stone.png.mcmeta" for "stone.png", or "stone.mcmeta", which some packs have instead. */
+  /** Reads a texture's metadata: "stone.png.mcmeta" for "stone.png", or "stone.mcmeta", which some packs have instead. */
   async loadMetadata({ domain, path }: ResourceLocation): Promise<Record<string, any>> {
     for (const sidecar of [`${path}.mcmeta`, path.replace(/\.[^./]*$/, '.mcmeta')]) {
       const text = await this.load(new ResourceLocation(domain, sidecar), 'utf-8')

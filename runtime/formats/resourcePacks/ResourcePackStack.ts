@@ -12,7 +12,7 @@ const UNKNOWN_INFO: Readonly<PackInfo> = Object.freeze({ pack_format: -1, descri
 
 /** Resource packs in their order. If several have the same file, the uppermost one counts. */
 export class ResourcePackStack {
-  /** @param list packs from the bottom to the top */
+  /** @param list resource packs from the bottom to the top */
   constructor(readonly list: ResourcePackEntry[] = []) {}
 
   get allResourcePacks(): PackInfo[] {
@@ -30,7 +30,7 @@ export class ResourcePackStack {
     return index in this.list ? this.list.splice(index, 1)[0] : undefined
   }
 
-  /** Removes all packs, but does not close them. */
+  /** Removes all resource packs, but does not close them. */
   clear(): ResourcePackEntry[] {
     return this.list.splice(0)
   }

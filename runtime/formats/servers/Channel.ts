@@ -16,13 +16,13 @@ import { PacketDecompress, PacketEmitter, type Stage } from './stages.ts'
 interface ListenOptions {
   host: string
   port: number
-  /** Timeout for connecting, in ms. */
+  /** Timeout for connecting to the game server, in ms. */
   timeout?: number
-  /** Whether the system checks a silent connection. A number is the delay before the first check, in ms. */
+  /** Whether the system checks if a silent connection still exists. A number is the delay before the first check, in ms. */
   keepalive?: boolean | number
 }
 
-/** The packet types of one side in one state. */
+/** Encodes and decodes the packets that one side, client or server, sends in one state of the protocol. */
 class PacketCoders {
   readonly packetIdCoders = new Map<number, PacketCoder>()
   readonly packetNameToId = new Map<string, number>()
@@ -40,13 +40,13 @@ const createTables = (): Record<ProtocolState, PacketCoders> => ({
  * that was sent, and "packet:" with the name of the type for each packet that arrives.
  */
 export class Channel extends EventEmitter {
-  /** State of the protocol. The user of the channel has to change it. */
+  /** State of the game's protocol. The code that uses the channel has to change it. */
   state: ProtocolState = 'handshake'
   readonly states: Record<Side, Record<ProtocolState, PacketCoders>> = { client: createTables(), server: createTables() }
   readonly connection = new Socket({ allowHalfOpen: false })
   readonly outbound: Stage<object, Uint8Array>
   readonly inbound: Stage<Uint8Array, Uint8Array>
-  /** Whether the connection was established, and not closed by this side. */
+  /** Whether the connection to the game server was established, and the launcher has not closed it. */
   listened = false
   readonly enableCompression = false
   readonly compressionThreshold = -1
@@ -116,7 +116,7 @@ export class Channel extends EventEmitter {
   }
 
   /**
-   * Sends a message in the format for the current state.
+   * Sends a message to the game server, in the format for the current state.
    * @param skeleton properties that are copied to the message first
    */
   send<Message extends object>(message: Message, skeleton?: Partial<Message>): Promise<void> {
@@ -137,7 +137,7 @@ export class Channel extends EventEmitter {
     return this.once(getPacketEvent(type), listener)
   }
 
-  /** Closes the connection, and waits until the server has closed it too. */
+  /** Closes the connection, and waits until the game server has closed it too. */
   async disconnect() {
     if (!this.ready) return
     this.listened = false

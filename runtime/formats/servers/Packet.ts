@@ -4,7 +4,7 @@ import type { FieldType } from './fieldTypes.ts'
 
 /** The sender of a packet. The launcher is the client. */
 export type Side = 'client' | 'server'
-/** The purpose of a connection. The ids of packets depend on it. */
+/** The purpose of a connection to a game server. The ids of packets depend on it. */
 export type ProtocolState = 'handshake' | 'login' | 'status' | 'play'
 
 export interface PacketCoder {
@@ -20,7 +20,7 @@ export interface PacketDescriptor {
   coder: PacketCoder
 }
 
-/** Key of the fields of a packet type, in the order of the protocol. */
+/** Key under which the class of a packet type has its fields, in the order of the protocol. */
 const PacketFieldsMetadata = Symbol('PacketFieldsMetadata')
 export const PacketMetadata = Symbol('PacketMetadata')
 
@@ -35,7 +35,7 @@ export interface PacketType<Message extends object = object> {
   [PacketMetadata]?: PacketDescriptor
 }
 
-/** Declares the next field of a packet type. */
+/** Declares the next field in a packet of the game's protocol. */
 export function Field(type: FieldType<any>) {
   return (prototype: object, name: string) => {
     const packet = prototype.constructor as PacketType
@@ -43,7 +43,7 @@ export function Field(type: FieldType<any>) {
   }
 }
 
-/** Declares a class with fields as a packet type. */
+/** Declares a class with fields as a packet type of the game's protocol. */
 export function Packet(side: Side, id: number, state: ProtocolState, name = '') {
   return (type: PacketType) => {
     const descriptor = { id, side, state, name: name || type.name }
@@ -73,7 +73,7 @@ function createCoder(type: PacketType, { id, name: packetName }: { id: number; n
         try {
           Object.assign(packet, { [name]: type.decode(buffer) })
         } catch (error) {
-          // The other fields may still be of use.
+          // One field of the packet could not be read. The other fields may still be of use.
           report(`Exception during reciving packet [${id}]${packetName}`, error)
         }
       }

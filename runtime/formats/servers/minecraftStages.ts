@@ -1,7 +1,7 @@
 import type { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { PacketDecoder, PacketEncoder, PacketInBound, PacketOutbound } from './stages.ts'
 
-/** Maximum number of bytes for the length of a packet. The game has the same limit. */
+/** Maximum number of bytes in which a packet's length is written. The game has the same limit. */
 const MAX_LENGTH_SIZE = 3
 
 export class MinecraftPacketEncoder extends PacketEncoder {

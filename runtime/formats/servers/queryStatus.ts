@@ -5,16 +5,16 @@ import type { PacketType } from './Packet.ts'
 import { createChannel, Handshake, Ping, Pong, ServerQuery, ServerStatus } from './statusPackets.ts'
 
 interface QueryOptions {
-  /** Timeout for connecting, in ms. The whole query may take ten times as long. */
+  /** Timeout for connecting to the game server, in ms. The whole query may take ten times as long. */
   timeout?: number
-  /** Number of the game's protocol. */
+  /** Number of the game's protocol version that the launcher claims to speak. */
   protocol?: number
-  /** Number of attempts after the first. */
+  /** Number of attempts to reach the game server after the first. */
   retryTimes?: number
 }
 
 const DEFAULT_TIMEOUT = 4000
-/** The protocol of version 1.14.4. */
+/** The protocol number of the game's version 1.14.4. */
 const DEFAULT_PROTOCOL = 498
 
 /** Asks a game server for its status. Rejects with the error of the last attempt. */
@@ -31,7 +31,7 @@ export async function queryStatus(
   }
 }
 
-/** Makes one attempt. Always closes the channel, which must not have been used before. */
+/** Asks a game server once for its status. Always closes the channel, which must not have been used before. */
 async function query(channel: Channel, host: string, port: number, timeout: number, protocol: number): Promise<ServerStatusRecord> {
   let deadline: NodeJS.Timeout | undefined
   const late = new Promise<never>((_resolve, reject) => {
@@ -59,7 +59,7 @@ async function exchange(channel: Channel, host: string, port: number, timeout: n
   return { ...(status as ServerStatusRecord), ping: time }
 }
 
-/** Waits for the next packet of a type. Rejects if the connection ends before. */
+/** Waits for the server's next packet of a type. Rejects if the connection ends before. */
 function receive<Message extends object>(channel: Channel, type: PacketType<Message>): Promise<Message> {
   return new Promise((resolve, reject) => {
     channel.oncePacket(type, resolve)

@@ -43,7 +43,7 @@ const GOOD_STATUS = statusFrame(JSON.stringify(STATUS))
 const inOnePiece = (bytes: Buffer) => [bytes]
 const byteByByte = (bytes: Buffer) => [...bytes].map((byte) => Buffer.of(byte))
 
-/** Answers like the game: with the status, and with the time of the ping. */
+/** Stand-in for a game server: answers with the status, and with the time of the ping. */
 function answerWell(socket: Socket, cut = inOnePiece) {
   let received = Buffer.alloc(0)
   socket.on('data', async (chunk) => {
@@ -59,7 +59,7 @@ function answerWell(socket: Socket, cut = inOnePiece) {
   })
 }
 
-/** Also closes the connection when the launcher does. */
+/** Stand-in for a game server that also closes the connection when the launcher does. */
 function serveWell(socket: Socket, cut = inOnePiece) {
   answerWell(socket, cut)
   socket.on('end', () => socket.end())

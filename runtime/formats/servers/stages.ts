@@ -3,13 +3,16 @@ import { ByteBuffer } from '../bytes/ByteBuffer.ts'
 import { createReporter } from './createReporter.ts'
 import { getPacketEvent, type PacketCoder, type PacketType, type Side } from './Packet.ts'
 
-/** One step between the connection and the packets. Throws if it cannot continue. */
+/** One of the steps between a connection to a game server and its packets, such as unpacking. Throws if it cannot continue. */
 export abstract class Stage<Input, Output> {
   protected push: (output: Output) => void = () => {}
 
   abstract write(input: Input): void
 
-  /** @returns the next step */
+  /**
+   * Passes the results of this step on to another.
+   * @returns the other step
+   */
   pipe<Next extends { write(input: Output): unknown }>(next: Next): Next {
     this.push = (output) => void next.write(output)
     return next
@@ -42,7 +45,7 @@ export abstract class PacketEncoder extends Stage<object, Uint8Array> {
   }
 }
 
-/** Adds its length before each packet. */
+/** Writes the length of each packet before it, as the game's protocol requires. */
 export abstract class PacketOutbound extends Stage<Uint8Array, Uint8Array> {
   /** @param channelWidth maximum number of bytes that are passed on at once */
   constructor(private readonly channelWidth = Number.MAX_SAFE_INTEGER) {
@@ -63,7 +66,7 @@ export abstract class PacketOutbound extends Stage<Uint8Array, Uint8Array> {
 
 /** Splits the received bytes into packets. */
 export abstract class PacketInBound extends Stage<Uint8Array, Uint8Array> {
-  /** The part of the next packet that has arrived. */
+  /** The part of the next packet that has arrived from the server. */
   readonly #held = new ByteBuffer(1024)
 
   /** Reads the length before a packet; undefined if it has not arrived completely. */
@@ -81,7 +84,7 @@ export abstract class PacketInBound extends Stage<Uint8Array, Uint8Array> {
       }
       if (length > 0) this.push(new Uint8Array(held.readBytes(length).toBuffer(true)))
     }
-    // The rest is moved only once per chunk, because a chunk may contain thousands of packets.
+    // The bytes of an incomplete packet are moved only once per chunk, because a chunk may contain thousands of packets.
     const rest = held.remaining()
     held.copyTo(held, 0).clear().skip(rest)
   }

@@ -2,7 +2,7 @@ import { Channel } from './Channel.ts'
 import { Json, Long, Short, String, VarInt } from './fieldTypes.ts'
 import { Field, Packet } from './Packet.ts'
 
-/** The first packet of every connection. */
+/** The first packet of every connection to a game server. */
 @Packet('client', 0, 'handshake')
 export class Handshake {
   @Field(VarInt) protocolVersion!: number
@@ -26,7 +26,7 @@ export class Ping {
   @Field(Long) time = BigInt(Date.now())
 }
 
-/** Contains the time of the `Ping`. */
+/** The server's answer to a `Ping`, with the same time. */
 @Packet('server', 1, 'status')
 export class Pong {
   @Field(Long) ping!: bigint

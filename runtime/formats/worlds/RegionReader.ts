@@ -3,7 +3,7 @@ import { createBitVectorPost116, createBitVectorPre116, findVersion, SECTION_SIZ
 /** A type of block with its properties, in the game's own names. */
 type BlockStateRecord = { Name: string; Properties?: Record<string, string> }
 
-/** A cube of 16 by 16 by 16 blocks, in any of the formats that the game has had. */
+/** A part of a chunk, 16 by 16 by 16 blocks, in any of the formats that the game has had. */
 interface SectionRecord {
   Y: number
   Blocks?: number[]
@@ -25,7 +25,7 @@ type LegacySection = SectionRecord & { Blocks: number[]; Data: number[] }
 
 const isLegacy = (section: SectionRecord): section is LegacySection => 'Blocks' in section
 
-/** Returns the section at a height, in units of 16 blocks. Empty sections may be missing. */
+/** Returns the section of a chunk at a height, in units of 16 blocks. Empty sections may be missing. */
 function getSection({ Level, sections = Level?.Sections }: ChunkRecord, chunkY: number): SectionRecord | undefined {
   return sections?.find(({ Y }) => Y === chunkY)
 }
@@ -33,7 +33,7 @@ function getSection({ Level, sections = Level?.Sections }: ChunkRecord, chunkY: 
 /** The palette lists the types of blocks in a section, and the block states are each block's packed index in the palette. */
 function getSectionInformation(section: SectionRecord) {
   const palette = section.Palette ?? section.block_states?.palette ?? []
-  // If all blocks are of one type, there are no indexes.
+  // If all blocks of a section are of one type, it has no indexes.
   const blockStates = (palette.length > 0 && (section.BlockStates ?? section.block_states?.data)) || []
   return { palette, blockStates, bitLength: Math.max(4, Math.ceil(Math.log2(palette.length))) }
 }

@@ -1,9 +1,9 @@
-/** Number of blocks in a section: 16 by 16 by 16. */
+/** Number of blocks in a section of a chunk: 16 by 16 by 16. */
 export const SECTION_SIZE = 4096
 
 /**
- * How palette indexes are packed into 64-bit words: one after the other, even across two words ("pre116"), or only as many as
- * fit into each word ("post116", since version 1.16 of the game).
+ * How a section's palette indexes are packed into 64-bit words: one after the other, even across two words ("pre116"), or only as
+ * many as fit into each word ("post116", since version 1.16 of the game).
  */
 type BlockStatePacking = 'pre116' | 'post116'
 

@@ -5,7 +5,7 @@ import type { FileSystem } from '../fileSystem/FileSystem.ts'
 import { TagType } from '../nbt/TagType.ts'
 import { WorldReader } from './WorldReader.ts'
 
-/** The fields that are needed. Modpacks can add any amount of other data, and every window that shows the world would wait for it. */
+/** The fields of `level.dat` that are needed. Modpacks can add any amount of other data, for which windows would have to wait. */
 const FIELDS = {
   GameType: TagType.Int,
   LevelName: TagType.String,
@@ -35,7 +35,7 @@ export async function readSaveMetadata(save: string | Uint8Array | WorldReader |
 }
 
 async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
-  // After a power cut, the file can be empty. The game then uses the previous one, so the world is not lost.
+  // After a power cut, `level.dat` can be empty. The game then uses the previous one, so the world is not lost.
   const level = await reader.getLevelData(FIELDS).catch((error) => reader.getLevelData(FIELDS, 'level.dat_old').catch(() => Promise.reject(error)))
   const advancements = await reader.getAdvancementsData({}).catch(() => [])
   return {
@@ -50,7 +50,7 @@ async function read(reader: WorldReader, path?: string): Promise<SaveSummary> {
   }
 }
 
-/** The game ignores a name of another type, too. */
+/** Returns an empty text for a value of another type, which the game ignores, too. */
 const toText = (value: unknown) => (typeof value === 'string' ? value : '')
 
 async function countAdvancementFiles(folder: string): Promise<number> {

@@ -98,7 +98,7 @@ test('a world tells about itself, in a folder and in an archive', async () => {
   await writeFile(join(world, 'level.dat'), gzipSync(Uint8Array.from(numberAsName)))
   expect((await readSaveMetadata(world)).levelName).toBe('')
 
-  // The game keeps the previous file, in case the computer loses power while it writes.
+  // The game keeps the previous `level.dat`, in case the computer loses power while it writes.
   await writeFile(join(world, 'level.dat_old'), await fs.readFile('level.dat'))
   await writeFile(join(world, 'level.dat'), '')
   expect((await readSaveMetadata(world)).levelName).toBe(summary.levelName)
