@@ -24,7 +24,7 @@ const VERSION: Blank<FTBVersionManifest> = {
 }
 
 export class FeedTheBeastClient {
-  /** @param endpoints base URLs, tried in this order */
+  /** @param endpoints base URLs of FTB's API, tried in this order */
   constructor(private readonly endpoints = FTB_MODPACKS) {}
 
   searchModpacks({ keyword = '' }: { keyword?: string } = {}, signal?: AbortSignal) {
@@ -47,14 +47,17 @@ export class FeedTheBeastClient {
     return (await this.read<{ content: string }>(`${getVersionPath(request)}/changelog`)).content
   }
 
-  /** Missing modpacks are reported by a field of the answer, not by an HTTP error. */
+  /** Requests a modpack or its version. If it is missing, the API says so in a field of the answer, not by an HTTP error. */
   private async readManifest(path: string, signal?: AbortSignal) {
     const manifest = await this.read<{ status?: string }>(path, signal)
     if (manifest.status === 'error') throw new Error(`Fail to get manifest for ${path.slice(1).replace('/', ' ')}`)
     return manifest
   }
 
-  /** Tries all endpoints: the service has moved once, and its old address answers with a web page or not at all. */
+  /**
+   * Sends a request to one endpoint after another until one answers: the service has moved once, and its old address answers with
+   * a web page or not at all.
+   */
   private async read<Answer>(path: string, signal?: AbortSignal): Promise<Answer> {
     let failure: unknown
     for (const endpoint of this.endpoints) {

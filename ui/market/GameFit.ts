@@ -27,7 +27,7 @@ export function getModFit(runtime: RuntimeVersions, chosen?: string): GameFit {
   return { minecraft: runtime.minecraft, loaders: own.length ? own : chosen ? [chosen] : KNOWN_LOADERS }
 }
 
-/** Other mod loaders whose files the game also runs. Used when there is no file for its own. */
+/** Returns other mod loaders whose files a game also runs. Used when there is no file for the game's own loader. */
 export function getCompatibleLoaders({ minecraft, loaders }: GameFit): string[] {
   if (loaders.length !== 1) return []
   if (loaders[0] === 'quilt') return ['fabric']

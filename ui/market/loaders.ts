@@ -10,7 +10,7 @@ const TYPES: Record<string, ModLoaderType | undefined> = {
   neoforge: ModLoaderType.NeoForge,
 }
 
-/** CurseForge's numbers for mod loaders by Modrinth's names. */
+/** Translates names of mod loaders, as Modrinth writes them, into CurseForge's numbers. */
 export function getLoaderTypes(loader: string | string[] | undefined): ModLoaderType[] {
   if (!loader) return [ModLoaderType.Any]
   return [loader].flat().flatMap((name) => TYPES[name] ?? [])

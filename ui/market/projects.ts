@@ -7,7 +7,7 @@ import { type GameFit, getCompatibleLoaders } from './GameFit.ts'
 import { gatherRequests } from './gatherRequests.ts'
 import { getCurseforgeFileModLoaders, getLoaderTypes } from './loaders.ts'
 
-// Requests for single projects. Show the answer with `useCachedFetch`, or read it once with `getCached`.
+// Requests for single projects at the markets. Show the answer with `useCachedFetch`, or read it once with `getCached`.
 
 const getMod = gatherRequests<number, CurseforgeMod>(
   (id) => curseforgeClient.getMod(id),
@@ -38,7 +38,7 @@ export const useCurseforgeProjectFiles = (modId: MaybeRefOrGetter<number | undef
       if (!types.length) return ask()
       const own = types.length === 1 ? await ask(types[0]) : []
       if (own.length) return own
-      // CurseForge can only filter by one mod loader, and old files name none.
+      // Filter the files here, as CurseForge can only filter by one mod loader, and old files name none.
       return (await ask()).filter((file) => {
         const runsOn = getCurseforgeFileModLoaders(file)
         return !runsOn.length || names.some((name) => runsOn.includes(name))

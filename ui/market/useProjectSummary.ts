@@ -13,7 +13,7 @@ export function useProjectSummary(getEntry: () => ProjectEntry | undefined) {
   const { hasCurseforge } = useMarketKeys()
   const summary = shallowRef<Summary>()
 
-  // Entries from a market's search contain the texts already.
+  // Returns the entry if it lacks the market's texts. Entries from a market's search contain them already.
   const getUntold = () => {
     const entry = getEntry()
     return entry?.modrinth || entry?.curseforge ? undefined : entry
@@ -71,7 +71,10 @@ const summarizeCurseforge = (id: number) =>
     ...{ icon: logo?.url ?? '', title: name, description, downloadCount, followerCount: thumbsUpCount },
   }))
 
-/** Caches only the summary of a project. The long descriptions of a few hundred rows would fill the whole cache. */
+/**
+ * Turns a request for a project into one that caches only the summary. The long descriptions of a few hundred rows would fill the
+ * whole cache.
+ */
 const summarize = <Project>({ key, fetcher }: CachedFetch<Project>, pick: (project: Project) => Summary): CachedFetch<Summary> => ({
   key: () => `${toValue(key)}/summary`,
   fetcher: async (signal) => pick(await fetcher(signal)),

@@ -22,7 +22,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   const userError = shallowRef<unknown>()
   const isValidatingUser = ref(false)
 
-  /** Number of the latest sign-in. Errors of earlier ones, whose page the user has closed, are ignored. */
+  /** Number of the latest attempt to sign in. Errors of earlier ones, whose web page the user has closed, are ignored. */
   let lastAttempt = 0
   async function loadUser() {
     const attempt = ++lastAttempt
@@ -83,7 +83,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     try {
       await Promise.race([loadUser(), giveUp.promise])
     } finally {
-      // The sign-in may still end in the browser. Its errors are no longer shown then.
+      // The user may still finish the sign-in in the browser. Errors of this attempt are no longer shown.
       lastAttempt++
       isValidatingUser.value = false
       hide()
@@ -95,14 +95,14 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     return userData.value!
   }
 
-  /** Repeats the action after a new sign-in when Modrinth rejects the token. */
+  /** Runs an action that needs the account. If Modrinth rejects the token, asks the user to sign in again and repeats the action. */
   async function actAsUser<Answer>(act: (user: ModrinthUser) => Promise<Answer>): Promise<Answer> {
     const user = await signIn()
     try {
       return await act(user)
     } catch (error) {
       if (!isWithdrawn(error)) throw error
-      // Another action may have signed in again already.
+      // Forget the user whose token was rejected, unless another action has signed them in again already.
       if (userData.value === user) userData.value = undefined
       return act(await signIn())
     }
@@ -150,7 +150,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     acceptSignal,
     rejectSignal,
 
-    /** Signs the user in, and begins to load their lists. */
+    /** Signs the user in, and begins to load the projects that they follow and their collections. */
     async interact() {
       userError.value = undefined
       await signIn()
@@ -160,7 +160,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
     },
     isFollowed: (projectId: string) => followedIds.value.has(projectId),
     async followProject(projectId: string) {
-      // Modrinth refuses to follow a project twice, and after a sign-in the list is not loaded yet.
+      // Modrinth refuses to follow a project twice. Right after a sign-in, the followed projects are not loaded yet.
       if (!follows.items.value) await follows.load()
       if (followedIds.value.has(projectId)) return
       await actAsUser(() => modrinthClient.followProject(projectId))

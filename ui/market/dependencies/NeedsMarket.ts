@@ -15,14 +15,14 @@ export interface ProjectNames {
   slug: string
 }
 
-/** The queries to a market that `walkNeeds` makes. */
+/** The requests to a market that `walkNeeds` makes to find dependencies. */
 export interface NeedsMarket<Project, Version> {
   name: 'modrinth' | 'curseforge'
   describeVersion(version: Version): Suitability & { id: string; projectId: string; title: string; needs: Need[] }
   describeProject(project: Project): ProjectNames & { kind?: ProjectKind }
   getProject(id: string): Promise<Project>
-  /** The versions that suit a game, newest first. */
+  /** Returns the versions of a project that suit a game, newest first. */
   getVersions(projectId: string, fit: GameFit): Promise<Version[]>
-  /** Resolves with undefined for a withdrawn version. Missing for markets whose dependencies name no version. */
+  /** Returns one version, or undefined if its author has withdrawn it. Missing for markets whose dependencies name no version. */
   getVersion?(id: string): Promise<Version | undefined>
 }

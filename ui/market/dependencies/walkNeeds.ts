@@ -8,7 +8,7 @@ import type { Need, NeedsMarket, ProjectNames } from './NeedsMarket.ts'
 interface Named<Project> extends ProjectNames {
   id: string
   project: Project
-  /** Whether all dependencies that lead to the project are required. */
+  /** Whether the mod cannot run without the project: all dependencies that lead to it are required. */
   isRequired: boolean
   /** Title of the project that depends on this one, unless that is the mod itself. */
   parent?: string
@@ -17,7 +17,7 @@ interface Named<Project> extends ProjectNames {
 /** A dependency that can be installed with the mod. */
 export interface Dependency<Project, Version> extends Named<Project> {
   version: Version
-  /** Whether the dependency is on exactly this version. */
+  /** Whether the mod that needs the project names exactly this version of it. */
   isNamed: boolean
 }
 
@@ -29,15 +29,15 @@ export interface Companion<Project> extends Named<Project> {
 interface WalkOptions {
   fit: GameFit
   kind: ProjectKind
-  /** Title of the mod for error messages. */
+  /** Title of the mod whose dependencies are looked up, for error messages. */
   title?: string
-  /** Whether the game has the project, or a replacement for it. */
+  /** Whether the instance already has a project, or a replacement for it. */
   has(project: { id: string } & Partial<ProjectNames>): boolean
   /** Skips optional and installed projects, together with their own dependencies. */
   onlyMissing?: boolean
 }
 
-/** A dependency, with the versions and mod loaders of the file that has it. */
+/** A dependency to look up, with the game versions and mod loaders of the file that needs it. */
 type Step = Need & { parent?: string; needer: Suitability }
 
 /**

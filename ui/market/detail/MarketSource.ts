@@ -7,7 +7,7 @@ import type { ProjectKind } from '../projectKinds.ts'
 export interface Wanted {
   /** Id or slug of the project at the market. */
   id: Readonly<Ref<string>>
-  /** The game that the listed versions have to suit. */
+  /** Game version and mod loaders that the listed versions have to suit. */
   fit: Readonly<Ref<GameFit>>
   /** Id of the version that the user has selected. */
   selectedId: Readonly<Ref<string | undefined>>

@@ -24,7 +24,7 @@ function unwrapLinks(html: string): string {
   for (const name of ['href', 'src']) {
     for (const element of body.querySelectorAll(`[${name}]`)) {
       const written = element.getAttribute(name)!
-      // Links within the text stay as they are.
+      // Links such as "#changes" lead to another place in the same text, and stay as they are.
       const address = written.startsWith('#') ? null : URL.parse(written, SITE)
       const target = address?.searchParams.get('remoteUrl')
       if (address) element.setAttribute(name, target ? decodePercents(target) : address.href)

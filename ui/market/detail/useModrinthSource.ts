@@ -26,7 +26,7 @@ export function useModrinthSource({ id, fit, selectedId }: Wanted): MarketSource
 
   const versions = useCachedFetch(useModrinthProjectVersions(id, fit))
   const selected = computed(() => versions.data.value?.find((version) => version.id === selectedId.value))
-  // Modrinth's lists of versions lack the changelogs, which can take megabytes.
+  // Request the changelog alone: Modrinth's lists of versions come without changelogs, which can take megabytes.
   const changelog = useCachedFetch({
     key: () => selected.value && `/modrinth/version/${selected.value.id}/changelog`,
     fetcher: async (signal) => (await modrinthClient.getProjectVersion(selected.value!.id, signal)).changelog ?? '',

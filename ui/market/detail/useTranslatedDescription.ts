@@ -11,7 +11,7 @@ export function useTranslatedDescription(market: 'modrinth' | 'curseforge', id: 
   const { locale } = useI18n()
   const { render } = useMarkdown()
   const { state } = injection(kSettings)
-  // Descriptions are written in English already.
+  // Descriptions are written in English already, so do not request a translation into English.
   const { service, getContent } = useTranslatedContent(() => (state.value?.locales ?? []).map((each) => each.locale).filter((each) => each !== 'en'))
   const { answer, isPending } = useAnswer(
     () => [service.value, locale.value, id()].join(' '),

@@ -4,8 +4,8 @@ import { readRefusal } from '../../shell/notifications/refusals.ts'
 import { getFilePage } from './getFilePage.ts'
 
 /**
- * Authors on CurseForge can withhold files from other programs. The launcher then guesses the URL; if that fails, the error links
- * to the file's page.
+ * Explains why a file could not be installed that its author has withheld from other programs on CurseForge. The launcher has then
+ * guessed the file's URL in vain, so the new error links to the file's page. Other errors are returned unchanged.
  */
 export function explainWithheldFile(files: { version: CurseforgeFile; project?: CurseforgeMod }[], error: unknown): unknown {
   const { files: missing, reason = error } = Object(error) as { files?: string[]; reason?: unknown }

@@ -20,11 +20,11 @@ import { useService } from '../../shell/services/useService.ts'
 export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<string[] | undefined>
 
 interface Loader {
-  /** Field in `runtime` for the loader's version. */
+  /** Name of the field in an instance's `runtime` that contains the loader's version. */
   field: 'fabricLoader' | 'quiltLoader' | 'forge' | 'neoForged'
   /** Whether OptiFine cannot run with the loader. */
   excludesOptifine?: boolean
-  /** The version to install; undefined when there is none for this version of the game. */
+  /** Returns the version of the loader to install. Undefined when there is none for this version of the game. */
   findVersion(minecraft: string, config: FetchCacheConfig): Promise<string | undefined>
 }
 

@@ -52,11 +52,11 @@ export interface InstallTarget<File extends ProjectFile = ProjectFile> {
 interface InstallOptions {
   /** Files to replace, besides those that are known to be of the same project. */
   oldFiles?: ProjectFile[]
-  /** Whether to skip the dependencies. */
+  /** Whether to install the project without its dependencies. */
   isAlone?: boolean
 }
 
-/** A version and its project, if that is known. */
+/** A version to install, and its project, if that is known. */
 interface Choice<Project, Version> {
   version: Version
   project?: Project
@@ -67,7 +67,7 @@ interface Installer<Request, Project, Version> {
   fit: Ref<GameFit>
   installed: Readonly<Ref<ProjectFile[]>>
   install(files: Request | Request[], instancePath?: string): Promise<string[]>
-  /** Resolves with false when the instance did not get the mod loader that the project needs. */
+  /** Installs a version and its dependencies. Resolves with false when the instance did not get the mod loader that these need. */
   installWithDependencies(choice: Choice<Project, Version>, options?: InstallOptions): Promise<boolean>
 }
 
@@ -96,7 +96,7 @@ export function useModrinthInstaller<File extends ProjectFile>(target: InstallTa
 interface Market<Request, Project, Version> extends NeedsMarket<Project, Version> {
   createRequest(choice: Choice<Project, Version>): Request
   createMarketRequest(requests: Request | Request[]): MarketRequest
-  /** Returns a better error when the choices could not be installed. */
+  /** Returns an error that explains to the user why the versions could not be installed. */
   explain?(choices: Choice<Project, Version>[], error: unknown): unknown
 }
 
@@ -140,7 +140,7 @@ function createInstaller<Request, Project, Version, File extends ProjectFile>(
 
         const unused = required.map(filesFor).flatMap((each) => (each.some(({ enabled }) => enabled) ? [] : each.slice(0, 1)))
         if (unused.length) await enable?.(unused, path)
-        // A new version with the name of the old file has already replaced it.
+        // Leave out old files that the new version has overwritten, as it has the same name.
         const replaced = files.filter((file) => old.has(file.path) && !paths.some((each) => isSameFile(each, file.path)))
         const { known, own: unknown } = sortReplaced(replaced)
         if (unknown.length) await disable?.(unknown, path, paths.at(-1)!)

@@ -9,14 +9,14 @@ import { failures } from '../../shell/tasks/keepWindowFor.ts'
  */
 export type TakeTurn = <Result>(path: string, install: () => Promise<Result>, isSeen: (result: Result) => boolean) => Promise<Result>
 
-/** Timeout, in ms, for new files to appear in the page's list. */
+/** Timeout, in ms, for installed files to appear in the page's list. Then the next installation starts anyway. */
 const ARRIVAL = 3000
 
 // Both maps are kept outside of pages, which may close during an installation. The keys are the instances' paths.
 
 /** The last installation into each instance, until it has ended. */
 const latest = shallowReactive(new Map<string, Promise<unknown>>())
-/** Number of installations that run, wait for another one, or still look for dependencies. */
+/** Number of installations into each instance that run, wait for another one, or still look for dependencies. */
 const underWay = reactive(new Map<string, number>())
 
 /** Paths of the instances into which files are being installed. */

@@ -25,12 +25,12 @@ interface Options<File extends ProjectFile> {
   identify?(): Promise<unknown>
   /** Transfers the user's settings from old versions to the new one, before the old ones are removed. */
   onReplaced?(files: File[], successor: string, instancePath: string): unknown
-  /** Set for kinds that need a mod loader. Called when the instance has none. */
+  /** Installs a mod loader into an instance without one. Missing for kinds of projects that need none. */
   installRuntime?: InstallModRuntime
-  /** Set for kinds whose files can be disabled, like `disable`. */
+  /** Enables files. Like `disable`, missing for kinds of projects whose files cannot be disabled. */
   enable?: InstanceModsServiceMethods['enable']
   disable?: InstanceModsServiceMethods['disable']
-  /** Installs a file of another instance, if that takes more than a copy. */
+  /** Installs a file from another instance. Missing for kinds of projects for which copying the file is enough. */
   installLocalFile?(file: File): Promise<unknown>
 }
 

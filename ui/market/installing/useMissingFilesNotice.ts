@@ -27,8 +27,8 @@ export function useMissingFilesNotice() {
   const cache = injection(kFetchCacheConfig)
 
   /**
-   * Links to the page of the first file from CurseForge, as authors can withhold files there. The next one follows once this one is
-   * installed.
+   * Returns a link to the web page of the first missing file from CurseForge, where authors can withhold files from launchers.
+   * Once the user has added this file, the notice links to the next one.
    */
   function leadToPage(files: InstanceFile[]) {
     const file = files.find(({ curseforge }) => curseforge)
@@ -55,7 +55,7 @@ export function useMissingFilesNotice() {
       // Replaces the notice of an installation that failed a moment ago.
       topic: `installInstance ${instance}`,
       isLasting: true,
-      // The notice is shown again when the user comes back to the instance.
+      // The notice disappears when the user selects another instance, and is shown again when they come back.
       isOutdated: () => status.value?.instance !== instance || unresolvedFiles.value.length === 0,
       body: [...names, ...(files.length > MANY ? ['…'] : []), ...(way ? [way.hint] : [])].join('\n'),
       operations: [...(way ? [way.operation] : []), { text: t('instanceInstallSkip.ignore'), handler: () => void dismissUnresolvedFiles(instance) }],

@@ -14,7 +14,7 @@ interface Question {
   loaders: string[]
   instance: string
   runtime: RuntimeVersions
-  /** The installed mod loader; undefined when the user refuses. */
+  /** Resolves with the mod loader that was installed, or with undefined when the user refuses to install one. */
   answer: PromiseSignal<string[] | undefined>
 }
 
@@ -65,7 +65,7 @@ export function useModLoaderWizard() {
   async function ask(instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) {
     // The user has left the page while a market was answering. Without the dialog, the installation would wait forever.
     if (isAway) throw new ExplainedFailure('mod.noModLoaderHint', {})
-    // Mods that were clicked at the same time share one question.
+    // If the user has clicked several mods at once, one dialog asks for the mod loader of all.
     if (question.value?.instance === instance) {
       const given = await question.value.answer
       if (!given || given.some((loader) => loaders.includes(loader))) return given
@@ -93,14 +93,14 @@ export function useModLoaderWizard() {
       const { loaders = [], runtime = EMPTY_INSTANCE.runtime } = question.value ?? {}
       return loaders.flatMap((loader) => {
         const choice = CHOICES[loader]
-        // The loader's version is only looked up once it is chosen.
+        // The version of the mod loader is unknown here, as it is only looked up once the user has chosen the loader.
         return choice ? [{ ...choice, runtime: addLoader(runtime, loader, UNKNOWN_VERSION), onSelect: () => install(choice.title, loader) }] : []
       })
     }),
     wizardError,
     isInstalling,
     onInstallModRuntime,
-    /** Resolves with true when the mod has to stay disabled, as the instance has no mod loader for it. */
+    /** Called before a mod is enabled. Resolves with true when the mod has to stay disabled, as the instance has no mod loader for it. */
     async wizardHandleOnEnable({ modLoaders }: { modLoaders: string[] }, instancePath = path.value): Promise<true | undefined> {
       return (await onInstallModRuntime(instancePath, runtime.value, modLoaders)) ? undefined : true
     },

@@ -10,7 +10,7 @@ export interface ProjectDetail {
   /** Short description of one paragraph. */
   description: string
   localizedDescription?: string
-  /** Description in the game's text format, if it is not plain text. */
+  /** The project's description in the game's text format, if it is not plain text. */
   descriptionTextComponent?: object
   author: string
   /** URL of the project's web page, or empty. */
@@ -85,11 +85,11 @@ export interface ProjectVersion {
 
 /** A dependency of the selected version, or an incompatible project. */
 export interface ProjectDependency {
-  /** Id of the project at the market. */
+  /** Id of the project at the market that the selected version depends on. */
   id: string
   icon: string
   title: string
-  /** Name of the version that would be installed; empty when there is none. */
+  /** Name of the dependency's version that would be installed; empty when there is none. */
   version: string
   /** File name of the dependency, or description of its project. */
   description: string

@@ -1,4 +1,4 @@
-/** Icons by the markets' names of mod loaders, in lower case. */
+/** Icons of mod loaders, by the names that the markets use, in lower case. */
 export const LOADER_ICONS: Record<string, string | undefined> = {
   forge: 'tarq:forge',
   fabric: 'tarq:fabric',

@@ -1,4 +1,4 @@
-/** Colour for the type of a version. Modrinth names the types, and CurseForge numbers them. */
+/** Returns the colour for a version's type, such as "beta". Modrinth names the types, and CurseForge numbers them. */
 export function getReleaseTypeColor(type: string | number): string | undefined {
   if (type === 1 || type === 'release') return 'green'
   if (type === 2 || type === 'beta') return 'orange'

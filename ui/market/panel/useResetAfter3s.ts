@@ -2,7 +2,7 @@ import { ref, watch } from 'vue'
 
 const DURATION = 3000
 
-/** A flag for actions whose end is not reported: it resets itself. */
+/** Returns a flag for a running action whose end is not reported: it resets itself after a while. */
 export function useResetAfter3s() {
   const value = ref(false)
   watch(value, (isSet, _, onCleanup) => {

@@ -19,7 +19,7 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
   let isChosen = false
   /** Id of the installed version that was selected last. */
   let used: string | undefined
-  // Set when more data arrive: an automatic selection may then be replaced.
+  // Whether more data of the project have arrived, so that an automatic selection may be replaced.
   let isNew = true
   watch([() => source.detail, () => source.loading], () => (isNew = true))
   watch(
@@ -30,7 +30,7 @@ export function useSelectedVersion(source: Source): Ref<ProjectVersion | undefin
       const isReplaced = !!current && !current.installed && current.id === used && versions.some(({ installed }) => installed)
       const kept = !isReplaced && (isChosen || (id === idBefore && (!isNew || current?.installed))) ? current : undefined
       isNew = false
-      // Of several installed versions, the game uses the enabled one.
+      // If several versions are installed, select the enabled one, as the game uses it.
       selected.value = kept ?? versions.find(({ installed, disabled }) => installed && !disabled) ?? versions.find(({ installed }) => installed) ?? versions[0]
       offered = selected.value?.id
       if (selected.value?.installed) used = offered

@@ -15,9 +15,9 @@ export const PAGE_SIZE = 20
 /** Delay before a search, in ms. Several filters change at once when a page opens, and the keyword changes with every letter. */
 const QUIET = 500
 
-/** Time, in ms, for which results are shown again without a new request. */
+/** Time, in ms, for which the results of an earlier search are shown again without a new request. */
 const LIFETIME = 10 * 60_000
-/** Number of searches whose results are kept. */
+/** Number of earlier searches whose results are kept. */
 const MEMORY = 10
 
 /** Joins the results of several searches page by page, so that rows keep their places when further pages follow. */

@@ -15,7 +15,7 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   for (const name of ['href', 'src']) {
     if (element.hasAttribute(name) && !isInternetAddress(element.getAttribute(name)!)) element.removeAttribute(name)
   }
-  // Styles may set colours and alignment, but contain no URL in any notation.
+  // Remove styles that contain a URL in any notation, as it would be loaded. Other styles may set colours and alignment.
   if (/url|image|src|[\\@]/i.test(element.getAttribute('style') ?? '')) element.removeAttribute('style')
   if (element instanceof HTMLElement) {
     adaptColours(element)
@@ -30,8 +30,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 })
 
 /**
- * Authors choose colours for the background of another website. Only the hue is kept, in a readable lightness. Greys and
- * backgrounds are removed: they would hide the text in one of the themes.
+ * Adapts the colours of untrusted HTML, which the author has chosen for the background of another website. Only the hue is kept,
+ * in a readable lightness. Greys and backgrounds are removed: they would hide the text in one of the themes.
  */
 function adaptColours(element: HTMLElement) {
   const { style } = element
@@ -41,12 +41,12 @@ function adaptColours(element: HTMLElement) {
   if (hue) style.color = `oklch(from ${hue} clamp(var(--darkest), l, var(--lightest)) c h)`
 }
 
-/** Canvas that parses CSS colours. */
+/** A canvas, used only to parse CSS colours. */
 const brush = document.createElement('canvas').getContext('2d')!
-/** Largest difference between red, green and blue (0 to 255) of a grey. */
+/** Largest difference between red, green and blue (0 to 255) up to which a colour counts as grey. */
 const GREY = 48
 
-/** Returns the colour, or undefined when it is a shade of grey. */
+/** Returns a CSS colour with its numbers, or undefined when it is a shade of grey. */
 function findHue(color: string): string | undefined {
   brush.fillStyle = 'black'
   brush.fillStyle = color
@@ -76,13 +76,13 @@ export function cleanForeignText(html: string): string {
     link.textContent = address
     film.replaceWith(link)
   }
-  // On the original website, a script expands spoilers.
+  // Spoilers become elements that the browser expands, as the script that does so on the market's website is missing here.
   for (const spoiler of body.querySelectorAll('.spoiler')) {
     const details = spoiler.ownerDocument.createElement('details')
     details.append(...spoiler.childNodes)
     spoiler.replaceWith(details)
   }
-  // Text from other editors often has only non-breaking spaces, so that lines would break within words.
+  // Replace non-breaking spaces between words. Text from some editors has no others, so that lines would break within words.
   const text = body.innerHTML.replaceAll(/(?<=[\p{L}\p{N}\p{P}])&nbsp;(?=[\p{L}\p{N}])/gu, ' ')
   return purifier.sanitize(text, {
     USE_PROFILES: { html: true },

@@ -1,7 +1,7 @@
 import { useLocalStorage } from '@vueuse/core'
 import { useDialog } from '../../shell/dialogs/useDialog.ts'
 
-/** Hosts whose links are opened without a question. */
+/** Hosts that the user trusts: links to them are opened without a question. */
 export const useTrustedSites = () => useLocalStorage<string[]>('trustedSites', [], { writeDefaults: false })
 
 /** Opens a link from an untrusted text in the browser. Asks first, unless the user trusts its host. */

@@ -23,7 +23,7 @@ const BARE_TAG = /<([a-z][a-z\d-]*)(?![a-z\d-])[^<>=]*>/gi
 const EMPTY_ELEMENTS = ['area', 'data', 'input', 'link', 'map', 'object', 'option', 'output', 'param', 'slot', 'source', 'time', 'title', 'track']
 const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.includes(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
 
-// Texts such as "/home <name>" are no HTML. Otherwise the word would be lost, and after "<title>" the rest of the text.
+// Texts such as "/home <name>" are no HTML, so escape them. Otherwise the word would be lost, and after "<title>" the rest of the text.
 markdown.renderer.rules.html_inline = markdown.renderer.rules.html_block = (tokens, index) =>
   tokens[index]!.content.replaceAll(BARE_TAG, (tag, name: string) => (isElement(name.toLowerCase()) ? tag : markdown.utils.escapeHtml(tag)))
 
