@@ -36,7 +36,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
     const own = new Set(mods.value)
     return groupLocalFiles([...own, ...(answer.value ?? [])], describeMod, (mod) => own.has(mod))
   })
-  /** OptiFine is found by its name even without a file, as it can also be part of the instance's version. */
+  /** The row of OptiFine, if the keyword resembles its name. It needs no file, as OptiFine can also be part of the instance's version. */
   const builtin = computed(() => (bigramSimilarity(keyword.value, 'optifine') > 0.5 ? [createLocalEntry<ModFile>(optifine)] : []))
   const instancesAll = computed(() => entries.value.filter(({ installed }) => installed.length > 0))
   /** Titles of the installed mods at the markets, by the paths of their files. The files themselves may contain other names. */
@@ -61,7 +61,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
       ...builtin.value,
     ]),
     loadingCached: isPending,
-    /** Searches in other instances while the calling page is open. */
+    /** Searches for mods in other instances while the calling page is open. */
     effect() {
       isOpen.value = true
       useMarketTitles(

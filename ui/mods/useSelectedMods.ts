@@ -17,7 +17,7 @@ export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fil
 
   const selections = shallowRef<Selections>(new Map())
   provide(kSelections, selections)
-  // Another instance may have mods with the same ids.
+  // Deselect all mods when another instance is selected, which may have mods with the same ids.
   watch(path, () => (selections.value = new Map()))
   /** Selected mods without duplicates: both markets may have a row for the same mod. */
   const selected = computed(() => {

@@ -16,7 +16,7 @@ export interface ModGroupEntry {
   mtime: number
 }
 
-/** Name of a mod's file in a group: that of the enabled file, as disabling a mod renames it. */
+/** Returns the name under which a group contains a mod's file: that of the enabled file, as disabling a mod renames it. */
 export const getGroupedName = getPathWhenOn
 
 const getFile = ({ installed }: ProjectEntry<ModFile>) => installed.at(0)

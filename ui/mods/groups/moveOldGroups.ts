@@ -24,7 +24,7 @@ export async function moveOldGroups(
     try {
       await save(path, groups.reduce(mergeGroups, await read(path)))
     } catch (error) {
-      // The instance may be deleted, or its disk not connected. Continue with the others.
+      // The instance may be deleted, or its disk not connected. Go on with the groups of the other instances.
       console.warn(`Failed to hand over the mod groups of ${path}.`, error)
       continue
     }

@@ -72,7 +72,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   }
 
   return {
-    /** The groups and projects of the list; empty unless installed mods are shown. */
+    /** Groups and mods in the order of the list; empty unless installed mods are shown. */
     localGroupedItems: computed(() => (isLocalView.value ? listGroups(items.value, groupOfFiles.value, sortBy.value) : [])),
     /** Whether the mods of a group are hidden, by the group's name. */
     groupCollapsedState: shallowRef<Record<string, boolean>>({}),

@@ -68,7 +68,7 @@ export const fromCurseforge = (file: CurseforgeFile) => getCurseforgeInstanceFil
 export const isInstalled = ({ file: { modrinth, curseforge }, slug }: MissingDependency, mods: ModFile[]) =>
   findProviders(mods, modrinth ? 'modrinth' : 'curseforge', { id: `${(modrinth ?? curseforge)?.projectId}`, slug }).length > 0
 
-/** Leaves one file of each library, as several mods may need it, and both markets may have it. */
+/** Removes duplicates from the missing libraries, as several mods may need the same one, and both markets may have it. */
 export function withoutCopies(missing: MissingDependency[]): MissingDependency[] {
   const isSame = (one: MissingDependency, other: MissingDependency) => one.file.path === other.file.path || toPlainName(one.slug) === toPlainName(other.slug)
   const namedFirst = missing.toSorted((one, other) => Number(other.isNamed) - Number(one.isNamed))

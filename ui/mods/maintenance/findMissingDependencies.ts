@@ -9,7 +9,7 @@ import { joinFindings } from './joinFindings.ts'
 interface Options {
   hasCurseforge: boolean
   cache: FetchCacheConfig
-  /** Called with all results so far, whenever a market has answered. */
+  /** Called with all missing libraries found so far, whenever a market has answered. */
   onFound?(found: Missing): void
 }
 

@@ -12,7 +12,7 @@ export function listUnneeded(mods: ModFile[], allowLoaders: ModLoaderName[]): Mo
   return mods.filter(({ enabled, modId, provideRuntime }) => enabled && ![modId, ...Object.keys(provideRuntime)].some((id) => needed.has(id)))
 }
 
-/** @param onFound called with all results so far, whenever a market has answered */
+/** @param onFound called with all unused libraries found so far, whenever a market has answered */
 export async function findUnusedLibraries(
   mods: ModFile[],
   allowLoaders: ModLoaderName[],

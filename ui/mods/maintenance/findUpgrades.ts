@@ -37,12 +37,12 @@ interface Options {
   skipVersion: boolean
   hasCurseforge: boolean
   cache: FetchCacheConfig
-  /** Called with all results so far, whenever a market has answered. */
+  /** Called with all upgrades found so far, whenever a market has answered. */
   onFound?(found: Upgrades): void
 }
 
 type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType<typeof createMissingSearch>) => Promise<MissingOfMod>]
-/** Returns the game that the next version of a mod has to suit. */
+/** Returns the game version and mod loaders that the next version of a mod has to suit. */
 type GetFit = (mod: ModFile) => GameFit
 
 export interface Upgrades {
@@ -63,7 +63,7 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
 
   async function findOn(market: Market, candidates: ModFile[]): Promise<Upgrades> {
     const newer = await (market === 'modrinth' ? findOnModrinth : findOnCurseforge)(candidates, getFit, options)
-    // Disabled mods stay disabled after the upgrade, and then need no dependencies.
+    // Only look for the dependencies of enabled mods: disabled ones stay disabled after the upgrade, and need none.
     const needs = await Promise.all(newer.map(async ([mod, , findMissing]) => (mod.enabled ? findMissing(search) : NO_NEEDS)))
     const plans = newer.flatMap(([mod, file], index): [string, UpgradePlan][] => {
       const { missing, isFinal } = needs[index]

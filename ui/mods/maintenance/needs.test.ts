@@ -40,7 +40,7 @@ interface Case {
   libKind?: ProjectKind
   /** Which markets know the installed "lib", or which other mod is installed: one that replaces "lib", or one that embeds it. */
   installed?: 'both' | 'the other' | 'stand-in' | 'carrier'
-  /** Files that are installed with the mod in the end. */
+  /** Files that are installed together with "mod" in the end. */
   comes?: string | Record<Market, string>
   /** Error message that the user reads at the first try, or at every try when `comes` is missing. */
   reads?: string
@@ -93,7 +93,10 @@ const CASES: Record<string, Case> = {
 
 const RELATIONS: Record<string, Relation> = { '+': 'required', '?': 'optional', '!': 'incompatible' }
 
-/** Versions 1 and 2 of each project are for the game, and version 3 is for another one. */
+/**
+ * Creates a project at the tests' markets. Its versions 1 and 2 are for the test's version of the game, and version 3 is for
+ * another one.
+ */
 function createProject(slug: string, { needs, named, libKind, ...given }: Case): ShopProject {
   const dependencies = Object.fromEntries(needs[slug]?.split(' ').map((need) => [need.slice(0, -1), RELATIONS[need.at(-1)!]]) ?? [])
   const version = (number: string, rest?: Partial<ShopVersion>) => ({

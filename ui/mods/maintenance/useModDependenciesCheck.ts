@@ -26,7 +26,7 @@ export function useModDependenciesCheck(
   const cache = injection(kFetchCacheConfig)
   const found = shallowRef<MissingDependency[]>([])
   const installation = computed(() => found.value.filter((each) => !isInstalled(each, mods.value)))
-  /** The mods at the time of the last complete check. */
+  /** The instance's mods at the time of the last complete check for missing libraries. */
   const checkedMods = shallowRef<ModFile[]>()
   function forget() {
     found.value = []
@@ -66,7 +66,7 @@ export function useModDependenciesCheck(
         [],
         installation.value.map(({ file }) => file),
       ),
-    /** Discards the results when the calling page is closed. */
+    /** Discards the results of the check when the calling page is closed. */
     effect: () => onScopeDispose(reset),
   }
 }

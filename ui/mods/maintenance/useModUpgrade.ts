@@ -30,7 +30,7 @@ export function useModUpgrade(
 
   /** Available upgrades, by the ids of the mods in the list. */
   const plans = shallowRef(noPlans)
-  /** The mods at the time of the last complete check. */
+  /** The instance's mods at the time of the last complete search for upgrades. */
   const checkedMods = shallowRef<ModFile[]>()
   const { propose, installing, error: installError } = useFileProposal(path, () => (plans.value = noPlans))
 

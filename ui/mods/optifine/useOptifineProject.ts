@@ -54,17 +54,17 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
 
   const isAmongMods = (build: OptifineVersion) => installed.value[0]?.version === getName(build)
   const isInstalled = (build: OptifineVersion) => isAmongMods(build) || toValue(runtime).optifine === getName(build)
-  /** The instance's mod loader, if OptiFine does not run with it. */
+  /** Name of the instance's mod loader, if OptiFine does not run with it. */
   const excludingLoader = computed(() => {
     const { fabricLoader, quiltLoader, labyMod } = toValue(runtime)
     return fabricLoader ? 'Fabric' : quiltLoader ? 'Quilt' : labyMod ? 'LabyMod' : undefined
   })
-  /** Builds for the instance's version of the game, newest first. */
+  /** Builds of OptiFine for the instance's version of the game, newest first. */
   const builds = computed(() => {
     const fitting = (all.value ?? []).filter(({ mcversion }) => mcversion.replace(/\.0$/, '') === toValue(runtime).minecraft)
     return fitting.filter((build) => !excludingLoader.value || isInstalled(build)).reverse()
   })
-  /** Why the builds could not be loaded. Irrelevant for instances that cannot use any. */
+  /** Why the builds of OptiFine could not be loaded. Irrelevant for instances that cannot use any. */
   const versionsError = computed(() => (all.value || excludingLoader.value ? undefined : error.value))
   const getVersionId = (build: OptifineVersion) => (isAmongMods(build) ? installed.value[0].path : getId(build))
   const selectedBuild = computed(() => builds.value.find((build) => getVersionId(build) === selectedVersion.value?.id))
