@@ -15,7 +15,7 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   author: string
   description: string
   localizedDescription?: string
-  /** Description in the game's text format, if it is not plain text. */
+  /** The project's description in the game's text format, if it is not plain text. */
   descriptionTextComponent?: object
   /** Number of downloads at the market; 0 for entries that are only known from files. */
   downloadCount: number

@@ -26,7 +26,7 @@ export function groupLocalFiles<File extends ProjectFile>(
       entries.push(entry)
       for (const key of keys) index.set(key, entry)
     }
-    // The first file may be the user's own build, which no market knows.
+    // Take the market's ids from a later file if the first one has none, such as a build of the user's own.
     entry.modrinthProjectId ??= modrinthProjectId
     entry.curseforgeProjectId ??= curseforgeProjectId
     entry.files.push(file)

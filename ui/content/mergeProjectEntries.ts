@@ -40,7 +40,10 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
   return result
 }
 
-/** Removes the texts from a local entry, so that a market's result looks the same after its installation. */
+/**
+ * Removes title, description and the like from the entry of an installed project, so that a market's result looks the same after
+ * its installation.
+ */
 const withoutTexts = <File extends ProjectFile>(entry: ProjectEntry<File>, { modrinth, curseforge }: ProjectEntry<File>): ProjectEntry<File> =>
   entry.files.length && (modrinth || curseforge) ? { ...entry, icon: '', title: '', author: '', description: '' } : entry
 

@@ -25,7 +25,7 @@ export function useFileDrop(take?: (paths: string[]) => Promise<unknown>) {
   async function askAboutEach([first, ...others]: string[]) {
     if (first) askAboutModpack(first)
     for (const modpack of others) {
-      // Wait for the answer about the previous modpack, and until its dialog has closed.
+      // Ask about one modpack at a time: wait until the dialog about the previous one has closed.
       await until(() => current.value.dialog).toBe('', { flush: 'post' })
       askAboutModpack(modpack)
     }

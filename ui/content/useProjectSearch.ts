@@ -8,7 +8,7 @@ import type { SearchModel } from './useSearchModel.ts'
 
 export interface MarketSearch<File extends ProjectFile> {
   results: Readonly<Ref<ProjectEntry<File>[]>>
-  /** Search parameters of `results`. Both stay until the next search is answered. */
+  /** Search parameters that led to `results`. Both stay until the next search is answered. */
   answered: Readonly<Ref<string>>
   /** Projects that the user follows at Modrinth. Missing for worlds. */
   favorites?: Ref<ProjectEntry<File>[]>
@@ -28,9 +28,9 @@ export interface MarketSearch<File extends ProjectFile> {
 interface Sources<File extends ProjectFile> {
   /** Entries of all local files. */
   all: Ref<ProjectEntry<File>[]>
-  /** Local entries that match the keyword. By default, their titles decide. */
+  /** Local entries that match the keyword. Without them, the keyword is looked for in the titles of `all`. */
   found?: Ref<ProjectEntry<File>[]>
-  /** Missing when only local files are searched. */
+  /** The search in the markets. Missing when only local files are searched. */
   market?: MarketSearch<File>
   /** Name under which the page's sort order is kept in the local storage. */
   sortKey: string
@@ -46,7 +46,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
   const fitting = computed(() => {
     if (found) return found.value
     const text = keyword.value.trim().toLowerCase().normalize()
-    // Names from macOS may contain accents as separate characters.
+    // Whether a title contains the keyword. Names from macOS may have accents as separate characters, so normalize them.
     const fits = (title = '') => title.toLowerCase().normalize().includes(text)
     return all.value.filter(({ title, installed }) => fits(title) || installed.some(({ path }) => fits(market?.titles.value.get(path))))
   })
@@ -69,7 +69,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
     /** Searches while the calling page is open. */
     effect(getDefaultLoader?: () => string | undefined) {
       model.effect(getDefaultLoader)
-      // Titles are not needed for a single letter, which nearly all of them contain.
+      // The markets' titles are not needed to search for a single letter, which nearly all of them contain.
       market?.effect(() => (found || keyword.value.length < 2 ? noFiles : all.value.flatMap(({ installed }) => installed)))
     },
     sortBy,

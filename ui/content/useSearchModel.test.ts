@@ -67,7 +67,7 @@ test('the search stands in the address, both ways', async () => {
     7,
   ])
 
-  // Simultaneous changes must all arrive.
+  // Simultaneous changes of several search parameters must all arrive in the URL.
   keyword.value = 'sodium'
   sort.value = 0
   modrinthCategories.value = []
@@ -75,7 +75,7 @@ test('the search stands in the address, both ways', async () => {
     .poll(getQuery)
     .toEqual({ id: 'a', keyword: 'sodium', sort: '', curseforgeActive: 'yes', modLoaders: '', source: 'remote', curseforgeCategory: '7' })
 
-  // The last of several changes must arrive, too, even if it restores the old value.
+  // The last of several changes must arrive in the URL, too, even if it restores the old value.
   sort.value = 3
   sort.value = 0
   await new Promise((resolve) => setTimeout(resolve, 10))

@@ -3,7 +3,7 @@ import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import { isProjectEntry, type Selections } from './selections.ts'
 
 interface ListSelection {
-  /** Path of the page, without the query. */
+  /** Path of the open page, without the query. */
   path: string
   /** Identifies the list by instance, page and view, regardless of the search. */
   list: string
@@ -11,16 +11,16 @@ interface ListSelection {
   items: readonly unknown[]
   /** Id of the selected entry, or a reference such as "modrinth:AANobbMI", whose project may be missing in the list. */
   id: string
-  /** Id that was selected when this list was last open. */
+  /** Id of the entry that was selected when this list was last open. */
   last: string
   /** Entries that the user has selected together, for an action on all of them. */
   picked: Selections
 }
 
 export interface FollowedSelection extends ListSelection {
-  /** Files of all entries that were ever in the list, as they were last seen, by the entries' ids. */
+  /** Installed files of all entries that were ever in the list, by the entries' ids. They identify an entry whose id has changed. */
   files: ReadonlyMap<string, ProjectFile[]>
-  /** Id that the selected project had when it was selected. */
+  /** Id that the selected project had when the user selected it. It may have changed since then. */
   project: string
 }
 
