@@ -8,7 +8,7 @@ export interface FetchState<Data = any> {
 }
 
 declare global {
-  /** Id of this build of the pages. The build puts the id in place of this name. */
+  /** Id of this build of the launcher's pages. The bundler replaces this name by the id. */
   var pagesBuild: string | undefined
 }
 

@@ -4,7 +4,7 @@ import { createFetchCacheConfig, getCached, getQueryKey, useCachedFetch } from '
 
 const MINUTE = 60_000
 
-/** Local storage with a limit, in characters. */
+/** Stand-in for the local storage, with a limit in characters. */
 class TestStorage {
   limit = Infinity
   getItem(key: string) {
@@ -43,7 +43,7 @@ test('a value is fetched again once it is no longer fresh, and a failure is neve
   fetcher.mockRejectedValueOnce(new Error('offline'))
   await expect(get()).rejects.toThrow('offline')
   expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 3])
-  // The clock has been set back.
+  // The user has set the clock back.
   vi.setSystemTime(0)
   expect([await get(), fetcher.mock.calls.length]).toEqual([['1.20'], 4])
   await expect(getCached({ key: '', fetcher }, config)).rejects.toThrow('Key is required')

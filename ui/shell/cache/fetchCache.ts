@@ -4,7 +4,7 @@ import { LocalStorageCache, type FetchState } from './LocalStorageCache.ts'
 
 /** A request, and the key of its result in the cache: by convention the path of the remote resource. */
 export interface CachedFetch<Data> {
-  /** Key in the cache. Nothing is fetched while it is empty. */
+  /** Key of the result in the cache. Nothing is fetched while it is empty. */
   key: MaybeRefOrGetter<string | undefined>
   fetcher: (signal?: AbortSignal) => Promise<Data>
 }
@@ -57,7 +57,8 @@ export function useCachedFetch<Data>({ key, fetcher }: CachedFetch<Data>, option
     },
     useFetchCacheConfig(options),
   )
-  // `isValidating` of SWRV also becomes false when the request for an earlier key ends.
+  // Whether the first value for the current key is still missing. SWRV's `isValidating` also becomes false when the request for an
+  // earlier key ends.
   const isAwaited = computed(() => !!current.value && data.value === undefined && error.value === undefined)
   return { data, error, isValidating: computed(() => isValidating.value || isAwaited.value), mutate }
 }
@@ -70,7 +71,7 @@ export async function getCached<Data>({ key: wanted, fetcher }: CachedFetch<Data
   if (!key) throw new Error('Key is required')
   const entry = cache.get(key)
   const isFresh = entry && Date.now() - entry.createdAt < dedupingInterval
-  // `mutate` also updates all components that show this key.
+  // Fetch with SWRV's `mutate`, which also updates all components that show this key.
   const state: FetchState<Data> = isFresh ? entry.data : await mutate(key, fetcher(AbortSignal.timeout(TIMEOUT)), cache)
   if (state.error) throw state.error
   return state.data as Data

@@ -17,13 +17,16 @@ export type InstanceChange = { instancePath: string } & (
   | { type: 'upstream'; modpack: string; upstream: InstanceUpstream }
 )
 
-/** Parameters are sent to other windows as JSON. `undefined` means that the dialog has no parameter, or that its parameter is optional. */
+/**
+ * The parameter of each dialog, by the dialog's name. It is sent to other windows as JSON. `undefined` means that the dialog has
+ * no parameter, or that its parameter is optional.
+ */
 export interface DialogParameters {
   // Dialogs of the whole window
   task: undefined
   feedback: undefined
   'update-startup': undefined
-  /** Without a source, the user creates an instance from scratch. */
+  /** What the new instance is created from. Without it, the user creates one from scratch. */
   'add-instance-dialog': InstanceSource | undefined
   'delete-instance': { name: string; path: string }
   /** Id of the connection to the friend whose instance is downloaded. Without it, the user shares the selected instance. */

@@ -10,7 +10,8 @@ export function closeOnBack(router: Router) {
     const isInHistory = fullPath === router.options.history.location
     const top = isInHistory && findTopOverlay()
     if (!top) return true
-    // The event has to bubble, as some dialogs handle Escape themselves. The context menu closes on "keyup".
+    // Send the event for Escape to the dialog. It has to bubble, as some dialogs handle Escape themselves. The context menu closes
+    // on "keyup".
     for (const type of ['keydown', 'keyup']) top.dispatchEvent(new KeyboardEvent(type, { key: 'Escape', bubbles: true }))
     return false
   })

@@ -25,11 +25,11 @@ export function useDialog<Name extends DialogName>(
   })
   const parameter = computed(() => (isShown.value ? (current.value.parameter as Parameter) : undefined))
 
-  /** Does nothing if the dialog is already shown, so that the user's input in it is kept. */
+  /** Shows the dialog. Does nothing if it is already shown, so that the user's input in it is kept. */
   function show(...[parameter]: undefined extends Parameter ? [parameter?: Parameter] : [parameter: Parameter]) {
     if (!isShown.value) change({ dialog: name, parameter })
   }
-  /** Does nothing if another dialog is shown. */
+  /** Hides the dialog. Does nothing if another one is shown. */
   function hide() {
     if (isShown.value) change({ dialog: '' })
   }

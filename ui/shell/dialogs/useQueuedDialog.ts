@@ -15,7 +15,7 @@ export function useQueuedDialog(name: DialogName, ...formers: DialogName[]) {
   const isFree = () => ['', name, ...formers].includes(current.value.dialog)
   /** @param isWanted called just before the dialog would be shown; if it returns false, the dialog is not shown */
   return async (isWanted = () => true) => {
-    // Another waiting dialog may have been shown first.
+    // Check again after waiting, as another waiting dialog may have been shown first.
     do await until(isFree).toBe(true)
     while (!isFree())
     if (isWanted()) show()

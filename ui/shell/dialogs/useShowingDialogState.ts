@@ -3,14 +3,14 @@ import { computed, onScopeDispose, shallowRef, type InjectionKey, type ShallowRe
 import type { DialogName } from './DialogParameters.ts'
 
 interface ShownDialog {
-  /** Name of the dialog. Empty if no dialog is shown. */
+  /** Name of the shown dialog. Empty if there is none. */
   dialog: DialogName | ''
   parameter?: unknown
 }
 
 interface Message extends ShownDialog, Choice {}
 
-/** Time and window in which a dialog was chosen. The latest choice applies to all windows. */
+/** Time, in ms, and id of the window in which a dialog was last opened or closed. The latest choice applies to all windows. */
 interface Choice {
   time: number
   window: number
@@ -23,8 +23,8 @@ export type ShowingDialogState = ReturnType<typeof useShowingDialogState>
 export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingDialog')
 
 /**
- * Only one dialog is shown at a time. Windows with the same `name` share this state, so that one window can open a dialog in
- * another.
+ * The dialog that is shown, of which there is one at a time. Windows with the same `name` share this state, so that one window can
+ * open a dialog in another.
  * @param name windows with dialogs of their own use another name
  */
 export function useShowingDialogState(name = 'dialog') {
@@ -61,7 +61,7 @@ export function useShowingDialogState(name = 'dialog') {
   channel.postMessage(QUESTION)
   onScopeDispose(() => channel.close(), true)
 
-  // Messages that a closing page posts are lost, but its changes of the local storage arrive.
+  // Tell the other windows by the local storage that the dialog has closed: messages that a closing page posts are lost.
   const endWithWindow = () => localStorage.setItem(ended, `${Date.now()}`)
   useEventListener('storage', ({ key }) => {
     if (key === ended) current.value = { dialog: '' }

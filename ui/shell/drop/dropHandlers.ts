@@ -14,7 +14,7 @@ export const kDropHandle: InjectionKey<DropHandlerRegistry> = Symbol('DropHandle
 /** Passes everything that is dropped on the window, and pasted files, to the page that was opened last. */
 export function useDropHandlerRegistry() {
   const dragover = ref(false)
-  /** Handlers of the open pages, newest first. */
+  /** Handlers of the open pages for dropped files, newest first. Only the first one is called. */
   let handlers: DropHandler[] = []
 
   /** Whether an element of the page is being dragged. The component that made the element draggable handles the drop. */
@@ -47,10 +47,10 @@ export function useDropHandlerRegistry() {
   useEventListener(document, 'drop', (event) => {
     dragover.value = false
     if (accept(event)) handlers[0]?.onDrop?.(event.dataTransfer!)
-    // If the drop has removed the dragged element from its old place, the browser fires no "dragend".
+    // Reset this here, too: if the drop has removed the dragged element from its old place, the browser fires no "dragend".
     isFromPage = false
   })
-  // Pasting is the way to add files by keyboard. Text fields handle their own "paste".
+  // Pasted files are handled like dropped ones, for users without a mouse. Text fields handle their own "paste".
   useEventListener(document, 'paste', (event) => {
     if (event.defaultPrevented || !event.clipboardData!.files.length || (event.target as Element).matches('input, textarea')) return
     event.preventDefault()

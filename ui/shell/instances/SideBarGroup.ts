@@ -1,5 +1,5 @@
 export interface SideBarGroup {
-  /** Unique id. Differs from the paths of instances, which serve as ids in the same list. */
+  /** Unique id of the group. Differs from the paths of instances, which serve as ids in the same list. */
   id: string
   name: string
   /** Colour of the group. Empty for the default one. */

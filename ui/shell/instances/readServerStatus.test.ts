@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { UNKNOWN_STATUS } from '#shared/servers/ServerStatus'
 import { readServerStatus } from './readServerStatus.ts'
 
-/** Returns the header of a PNG with this width and height, as a data URL. */
+/** Returns a data URL with the header of a square PNG of this size. */
 const createPicture = (size: number) => {
   const head = Buffer.from('89504e470d0a1a0a0000000d494844520000000000000000', 'hex')
   head.writeUInt32BE(size, 16)

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 
 export interface ContextMenuItem {
-  /** Text of the item. Unique in its menu. */
+  /** Text of the menu item. Unique in its menu. */
   text: string
   icon?: string
   color?: string

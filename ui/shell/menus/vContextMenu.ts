@@ -14,7 +14,7 @@ export const vContextMenu: ObjectDirective<HTMLElement, Items> = {
     element.addEventListener('contextmenu', (event) => {
       const value = items.get(element)!
       const list = typeof value === 'function' ? value() : value
-      // Without items, the event goes on to the surrounding elements, which may have a menu.
+      // Without items, let the event go on to the surrounding elements, which may have a menu.
       if (!list.length) return
       event.preventDefault()
       event.stopPropagation()

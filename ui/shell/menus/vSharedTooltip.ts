@@ -26,7 +26,7 @@ export const vSharedTooltip: ObjectDirective<HTMLElement, Value, Direction> = {
     // Focus by keyboard opens the tooltip, too. While capturing, the innermost element comes last, as with "pointerenter".
     element.addEventListener('focusin', ({ target }) => (target as Element).matches(':focus-visible') && enter(), { capture: true })
     element.addEventListener('focusout', () => leave(element))
-    // After a click, the user knows what the element is for. The tooltip must not cover a menu that has opened.
+    // Closes the tooltip on a click: the user knows what the element is for, and a menu that the click has opened must not be covered.
     const dismiss = () => {
       forget(element)
       setValue(false)

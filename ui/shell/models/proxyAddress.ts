@@ -1,5 +1,5 @@
 export interface ProxyAddress {
-  /** Text before the host: "http://", with the login if there is one. */
+  /** Text before the proxy's host: "http://", with the login if there is one. */
   start: string
   host: string
   port: string
@@ -10,9 +10,9 @@ const PARTS = /^(https?:\/\/)?(.*@)?(\[[^\]]*\]|[^:/?#@[\]\s<>^|%\\]+)(?::(\d*))
 
 /** Splits the address of a proxy, which may lack "http://". Returns nothing if the address is invalid. */
 export function parseProxy(address: string): ProxyAddress | undefined {
-  // `URL.port` would be empty for port 80.
+  // Read the port from the text, as `URL.port` would be empty for port 80.
   const [, scheme = 'http://', login = '', host, port = ''] = PARTS.exec(address.trim()) ?? []
-  // Users type a password unescaped. In a URL, these characters would end the password.
+  // Encode the login, as users type a password unescaped. In a URL, these characters would end the password.
   const parts = host && { start: scheme + login.replace(/[/?#]/g, encodeURIComponent), host, port }
   return parts && URL.canParse(writeProxy(parts)) ? parts : undefined
 }

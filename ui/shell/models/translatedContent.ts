@@ -14,7 +14,7 @@ export const useLocalizedContentSwitch = () => inject(kLocalizedContent, createL
 function createLocalizedContentSwitch() {
   const isEnabledState = useLocalStorage('displayLocalizedCommunityContent', true, { writeDefaults: false })
   const isAltDown = useKeyModifier('Alt', { initial: false })
-  // After Alt+Tab, another window receives the "keyup" of Alt.
+  // After Alt+Tab, another window receives the "keyup" of Alt, so reset the key here.
   useEventListener('blur', () => void (isAltDown.value = false))
   return { isEnabledState, isEnabled: computed(() => isEnabledState.value !== isAltDown.value) }
 }

@@ -6,7 +6,7 @@ import { kSettings } from './useSettingsState.ts'
 
 type GlobalSettings = { [Name in keyof GlobalLaunchSettings]: ComputedRef<GlobalLaunchSettings[Name]> }
 
-/** Values until the settings have arrived. Nothing that the user may have disabled is enabled. */
+/** Global launch settings that apply until the stored ones have arrived. Nothing that the user may have disabled is enabled. */
 const UNKNOWN = Object.assign(new Settings(), { globalHideLauncher: false, globalDisableAuthlibInjector: true })
 
 export function useGlobalSettings({ state } = injection(kSettings)) {

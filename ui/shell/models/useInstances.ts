@@ -10,7 +10,7 @@ import { InstancesPageState } from './InstancesPageState.ts'
 
 declare global {
   interface Window {
-    /** Request for the instances that `index.html` has sent, before the code of the page was loaded. */
+    /** Request for the list of instances. `index.html` sends it before the code of the page is loaded, so that the page appears sooner. */
     firstInstances?: ReturnType<InstanceServiceMethods['getSharedInstancesState']>
   }
 }
@@ -32,7 +32,7 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
 
   /** Path of the selected instance. Empty until the instances have been loaded. */
   const selectedInstance = ref('')
-  /** Selection for the next start. Not synchronised, as each window has its own selection. */
+  /** Path of the instance that is selected at the next start. Not synchronised, as each window has its own selection. */
   const lastSelected = useLocalStorage('selectedInstancePath', '', { listenToStorageChanges: false, writeDefaults: false })
 
   // On a full disk, no first instance can be created. With `error` set, the state is loaded again when the window gets the focus.
@@ -41,7 +41,7 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
     const last = lastSelected.value
     const isThere = instances.value.some(({ path }) => path === last) || (last && !(await validateInstancePath(last)))
     const path = isThere ? last : (instances.value[0]?.path ?? (await createFirst()))
-    // The user may have selected an instance meanwhile.
+    // Keep an instance that the user has selected meanwhile.
     selectedInstance.value ||= path
   }
   const createFirst = async () => createInstance({ name: 'Minecraft', runtime: { minecraft: await findRelease() } })

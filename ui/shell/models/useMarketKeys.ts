@@ -6,7 +6,7 @@ import { kEnvironment } from './useEnvironment.ts'
 export function useMarketKeys(environment = injection(kEnvironment)) {
   return {
     hasCurseforge: computed(() => !!environment.value?.keys.curseforge),
-    /** Whether the key is missing for certain, so that the user has to be told. */
+    /** Whether this build certainly has no API key for CurseForge, so that the user has to be told. */
     lacksCurseforge: computed(() => environment.value?.keys.curseforge === false),
     canSignInToModrinth: computed(() => !!environment.value?.keys.modrinthSignIn),
   }

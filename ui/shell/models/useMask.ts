@@ -3,7 +3,10 @@ import { useStreamerMode } from './streamerMode.ts'
 
 const MASK = '***'
 
-/** Addresses of players and servers in the logs of games. An IPv4 address needs a port, as versions may have four numbers, too. */
+/**
+ * Addresses of players and servers in the logs of games, to be masked. An IPv4 address needs a port, as versions may have four
+ * numbers, too.
+ */
 const LOGGED_ADDRESSES = [
   /(?<![\w.-])([\w.-]*\/)?\d{1,3}(\.\d{1,3}){3}(?=:\d)/g,
   /(?<![\w.-])[\w.-]*\/\[?(?=[\da-f]*::|([\da-f]+:){7})[\da-f:]+/gi,
@@ -22,7 +25,7 @@ export function useMask() {
     maskName: (name: string) => (isStreaming.value ? maskAccountName(name) : name),
     maskLog: (text: string) => (isStreaming.value ? maskLoggedAddresses(text) : text),
     maskAddress: (address: string) => (isStreaming.value ? MASK : address),
-    /** Type of input fields for account names and addresses. */
+    /** Type of input fields for account names and addresses, which hides their text in Streaming Mode. */
     maskedType: computed(() => (isStreaming.value ? 'password' : 'text')),
   }
 }

@@ -5,7 +5,7 @@ import { parseProxy, writeProxy, type ProxyAddress } from './proxyAddress.ts'
 /** Edits the proxy of the settings in two fields, host and port. The host field also accepts a complete address. */
 export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 'httpProxySet'> | undefined>>) {
   const proxy = reactive({ host: '', port: '' })
-  /** Address in the settings when the fields were last filled. It may have a login, which the fields do not show. */
+  /** The proxy's address in the settings when the fields were last filled. It may have a login, which the fields do not show. */
   let shown: ProxyAddress | undefined
 
   function show(address?: ProxyAddress) {
@@ -30,14 +30,14 @@ export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 
     () => state.value?.httpProxy,
     (address = '') => {
       const typed = read()
-      // If this is the address that the user has just typed, the fields stay as they are.
+      // If the settings contain the address that the user has just typed, the fields stay as they are.
       if (typed && address === writeProxy(typed)) shown = typed
       else show(parseProxy(address))
     },
     { immediate: true },
   )
 
-  /** Saves the address if the user has changed it and it is valid. */
+  /** Saves the proxy's address if the user has changed it and it is valid. */
   function saveProxy() {
     const isChanged = proxy.host !== (shown?.host ?? '') || proxy.port !== (shown?.port ?? '')
     if (!state.value || !isChanged || invalidProxyField.value) return

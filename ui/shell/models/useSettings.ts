@@ -9,10 +9,10 @@ import { kSettings } from './useSettingsState.ts'
 
 type BoundSettings = { [Name in keyof SettingsData]-?: WritableComputedRef<Required<SettingsData>[Name]> }
 
-/** Values that controls show until the settings have been loaded. */
+/** Default values, which controls show until the settings have been loaded. */
 const FIRST_SETTINGS = new Settings()
 
-/** Delay between the user's last key press and saving, in ms. */
+/** Delay, in ms, between the user's last key press in a text field and saving the setting. */
 const SAVE_DELAY = 1000
 
 /** The launcher's settings, each as a ref that can be bound to a control. */

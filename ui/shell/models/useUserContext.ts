@@ -16,11 +16,11 @@ export function useUserContext() {
   const users = computed(() => Object.values(state.value?.users ?? {}))
 
   const selectedId = useLocalStorage('selectedUserId', '', { writeDefaults: false })
-  /** If the selected account does not exist, the first one is used. */
+  /** The selected account. If it does not exist, the first one. */
   const userProfile = computed(() => state.value?.users[selectedId.value] ?? users.value[0] ?? EMPTY_USER)
   const gameProfile = computed(() => userProfile.value.profiles[userProfile.value.selectedProfile] ?? EMPTY_GAME_PROFILE)
 
-  // Watches the id alone, as refreshing an account changes its record.
+  // Refresh an account when it is selected. Watch its id alone, as refreshing changes its record.
   watch(
     () => userProfile.value.id,
     (id) => id && void refreshUser(id),

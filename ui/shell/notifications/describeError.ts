@@ -14,10 +14,13 @@ const MESSAGES: Partial<Record<NetworkExceptionCode, string>> = {
   [NetworkExceptionCode.SOCKET_NOT_CONNECTED]: 'errors.SocketError',
 }
 
-/** Messages of browsers and of the main process for requests with no answer, or with an incomplete one. Nothing else tells these errors apart. */
+/**
+ * Messages of failed requests, from browsers and the main process, when a server has not answered, or not completely. Nothing else
+ * tells these errors apart.
+ */
 const SILENCE = /^(Failed to fetch|fetch failed|terminated|signal timed out|(Headers|Body) Timeout Error|The operation was aborted due to timeout)$/
 
-/** Maximum number of files or reasons in one text. */
+/** Maximum number of files or reasons that one error message lists. */
 const MANY = 3
 
 export interface Texts {
@@ -39,9 +42,9 @@ interface KnownFields {
   /** Phase in which a download failed, and its URL. */
   phase?: string
   url?: string
-  /** Message of a server to the user. */
+  /** Text from a server for the user, such as from a sign-in service. */
   errorMessage?: string
-  /** Task that still uses the files. */
+  /** Running task that still uses the files that an operation would change. */
   task?: WorkName
   /** Earlier error that caused this one. */
   origin?: unknown

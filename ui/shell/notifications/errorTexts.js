@@ -4,7 +4,7 @@
  * @type {Record<string, string | undefined>}
  */
 export const errorTexts = {
-  // Codes of the operating system for files, disks and connections
+  // Error codes of the operating system for files, disks and connections
   EACCES: 'errors.NotPermitted',
   EPERM: 'errors.NotPermitted',
   EROFS: 'setup.error.readOnly',
@@ -28,7 +28,7 @@ export const errorTexts = {
   ENOTFOUND: 'errors.DNSNotFoundError',
   ETIMEDOUT: 'errors.ConnectTimeoutError',
 
-  // Instances and worlds
+  // Errors of instances and worlds
   CloneSaveInstanceNotFoundError: 'errors.InstanceNotFoundError',
   CloneSaveSaveNotFoundError: 'errors.FileGone',
   InstanceDeleteNoSave: 'errors.FileGone',
@@ -41,7 +41,7 @@ export const errorTexts = {
   instanceNotFound: 'errors.InstanceNotFoundError',
   launchPreExecuteCommandFailed: 'launchPreExecuteCommandFailed.title',
 
-  // Files and versions
+  // Errors of files and game versions
   CircularDependenciesError: 'errors.BadVersionJson',
   CorruptedVersionJson: 'errors.BadVersionJson',
   FileUnreadableError: 'errors.FileGone',
@@ -57,7 +57,7 @@ export const errorTexts = {
   parseResourceException: 'unreadableDrop',
   requireModpackAFile: 'errors.FolderGiven',
 
-  // Accounts, friends and the user's system
+  // Errors of accounts, friends and the user's system
   DeviceCodeExpiredError: 'errors.AuthCodeTimeoutError',
   KeyringError: 'missingKeyring.advice',
   MissingDialogsError: 'missingDialogs.advice',

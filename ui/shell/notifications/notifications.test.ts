@@ -14,7 +14,7 @@ import { useShownNotification } from './useShownNotification.ts'
 
 const network = (exception: object) => ({ name: 'NetworkException', message: 'fetch failed', exception })
 const http = (statusCode: number) => network({ type: 'httpException', code: 'HTTP_STATUS', statusCode, url: 'http://a.org/b', body: 'busy' })
-// The body is a long HTML page, such as that of a proxy in front of the API.
+// Creates the error of a market's client. Its body is a long HTML page, such as that of a proxy in front of the API.
 const fromMarket = (status: number) => new ModerinthApiError('http://launcher/v1', status, '<!DOCTYPE html>'.repeat(400))
 
 const english = parse(readFileSync(new URL('../../../locales/en.yaml', import.meta.url), 'utf8'))

@@ -1,7 +1,7 @@
 import { shallowRef, type App } from 'vue'
 import { flushTelemetry, recordException } from '../services/telemetry.ts'
 
-/** Error after which the page can no longer be used. */
+/** The error because of which the page can no longer be used. The window shows it. */
 export const pageFailure = shallowRef<unknown>()
 
 const RELOADED = 'reloadedAfterFailure'
@@ -13,7 +13,7 @@ export function reportFailures(app: App) {
     if (error instanceof Error && error.message.includes('ResizeObserver')) return
     recordException(error, isBrokenCode(error) ? 4 : 3)
     if (!isBrokenCode(error)) {
-      // Vue catches errors of event handlers. As a rejection, the error reaches the handlers that explain it to the user.
+      // Vue catches errors of event handlers. Throw them again as a rejection, for the handlers that explain errors to the user.
       void Promise.reject(error)
       return
     }

@@ -4,11 +4,11 @@ import { isCancelled, isExceptionOf, type ExceptionClass } from '#shared/excepti
 import { injection } from '../models/injection.ts'
 
 type ExceptionHandler<Payload> = (exception: Payload) => void
-/** Returns whether it has handled the error. */
+/** Handles an error, such as by notifying the user. Returns false to leave it to the next handler. */
 type ErrorHandler = (error: any) => boolean
 
 export interface ExceptionHandlers {
-  /** Handlers by the name of the exception's class. */
+  /** Handlers of exceptions, by the name of the exception's class. */
   exceptionHandlers: Map<string, { kind: ExceptionClass<any>; handlers: ExceptionHandler<any>[] }>
   /** Handlers for all other errors. They are called in turn until one returns true. */
   errorHandlers: ErrorHandler[]

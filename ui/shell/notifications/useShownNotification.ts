@@ -13,7 +13,10 @@ const getFiles = ({ error }: Notification) => (Object(error) as { files?: string
 export function useShownNotification(queue: Notification[], describe: (error: unknown) => string) {
   const isShown = ref(false)
   const notification = shallowRef<Notification>({ title: '' })
-  /** Key of the shown element. Every notification gets a new element, so that its timeout starts from the beginning. */
+  /**
+   * Vue's key for the element of the notification. Every notification gets a new element, so that its timeout starts from the
+   * beginning.
+   */
   const count = ref(0)
   let waiting: Notification[] = []
 

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 
-/** Number of entries that are rendered at once. */
+/** Number of list entries that are rendered at once. */
 const PART = 12
 
 /** Returns the part of a list that is rendered. It grows step by step, as rendering hundreds of entries at once would block the window. */

@@ -31,7 +31,7 @@ export const getNextQuery = (router: Router): LocationQueryRaw => wanted.value ?
 /** Whether the router is loading another page, which may take a while. */
 let isLeaving = false
 
-/** Keeps changes of the query from cancelling a navigation to another page. */
+/** Remembers navigations to another page, so that a change of the query does not cancel them. */
 export function followNavigation(router: Router) {
   router.beforeEach((to, from) => void (isLeaving = to.path !== from.path))
   router.afterEach(() => void (isLeaving = false))

@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
 import { useKept } from './useKept.ts'
 
-/** Timeout, in ms, for restoring the position. The content of a page may arrive in parts, and is too short until then. */
+/** Timeout, in ms, for restoring the scroll position. The content of a page may arrive in parts, and is too short until then. */
 const PATIENCE = 10_000
 
 /**
@@ -13,7 +13,7 @@ const PATIENCE = 10_000
 export function useScrollPosition(scroller: Readonly<Ref<HTMLElement | null | undefined>>, getThing: () => unknown[]) {
   const place = useKept(() => ['place', ...getThing()], 0)
 
-  /** Animation frame of the next attempt to restore the position. */
+  /** Id of the animation frame in which the position will be restored, if the content is still too short. */
   let next: number | undefined
   function stop() {
     if (next !== undefined) cancelAnimationFrame(next)
@@ -23,7 +23,7 @@ export function useScrollPosition(scroller: Readonly<Ref<HTMLElement | null | un
   function goTo(wanted: number, end = Date.now() + PATIENCE) {
     next = undefined
     if (!scroller.value) return
-    // Scroll anchoring is off meanwhile, as the browser would move the position when content arrives above it.
+    // Turn the browser's scroll anchoring off while the position is being restored: it would move the position when content arrives above.
     if (wanted) scroller.value.style.overflowAnchor = 'none'
     scroller.value.scrollTop = wanted
     const isThere = Math.ceil(scroller.value.scrollTop) >= wanted
@@ -34,13 +34,13 @@ export function useScrollPosition(scroller: Readonly<Ref<HTMLElement | null | un
     [() => scroller.value, () => JSON.stringify(getThing())],
     () => {
       stop()
-      // A virtual list first sets a position of its own for its new rows.
+      // Wait a tick, as a virtual list first sets a position of its own for its new rows.
       void nextTick(() => goTo(place.value))
     },
     { immediate: true, flush: 'post' },
   )
   useEventListener(scroller, 'scroll', () => next === undefined && (place.value = scroller.value!.scrollTop), { passive: true })
-  // Once the user scrolls, the old position is no longer restored.
+  // Once the user scrolls, stop restoring the old position.
   useEventListener(scroller, ['wheel', 'pointerdown', 'keydown'], stop, { passive: true })
   onScopeDispose(stop)
 

@@ -12,7 +12,7 @@ const telemetryClient = new TelemetryClient({
   fetch: (...request) => fetch(...request),
 })
 
-/** Timeout, in ms, for sending the last items before the page closes. */
+/** Timeout, in ms, for sending the last telemetry before the page closes. */
 const FLUSH_TIMEOUT = 1000
 
 /**

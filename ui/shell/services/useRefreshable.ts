@@ -15,7 +15,7 @@ export function useRefreshable<Args extends unknown[]>(action: (...args: Args) =
     try {
       await action(...args)
     } catch (failure) {
-      // `useMissingDialogsNotifier` explains this error for all pages.
+      // Do not keep this error here: `useMissingDialogsNotifier` explains it for all pages.
       if ((failure as Error)?.name === 'MissingDialogsError') throw failure
       if (!isCancelled(failure)) error.value = failure
     } finally {

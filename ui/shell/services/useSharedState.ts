@@ -4,8 +4,8 @@ import type { SharedState, StateClass } from '#shared/state/StateClass'
 
 interface Options {
   /**
-   * Vue observes only the fields of the state, not their content. Faster for large lists, but the state class then has to replace a list,
-   * and each record in it, in place of changing it.
+   * Whether Vue observes only the fields of the state, not their content. Faster for large lists, but the state class then has to
+   * replace a list, and each record in it, in place of changing it.
    */
   shallow?: boolean
 }
@@ -63,7 +63,7 @@ export function useSharedState<State extends object>(
     if (error.value) tries.value++
     else void state.value?.revalidate()
   }
-  // Files may have changed while the user was in another window.
+  // Refresh the state when the user comes back to the window, as files may have changed meanwhile.
   useEventListener(document, 'visibilitychange', revalidate)
   useEventListener(window, 'focus', revalidate)
 

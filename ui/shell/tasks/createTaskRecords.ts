@@ -7,7 +7,7 @@ export interface TaskRecord {
   readonly id: string
   /** Id of the task, shared by all its parts. */
   readonly taskId: string
-  /** Key of the translated name, and the values of its placeholders. */
+  /** Key of the task's translated name. `param` has the values of its placeholders. */
   readonly path: string
   readonly param: Record<string, unknown>
   time: Date
@@ -15,7 +15,7 @@ export interface TaskRecord {
   message: string | TaskError
   state: TaskState
   progress: number
-  /** Value of `progress` at the end. -1 while it is unknown. */
+  /** Value of `progress` when the task is complete. -1 while it is unknown. */
   total: number
   /** Whether the task is waiting for the network. */
   isOffline: boolean

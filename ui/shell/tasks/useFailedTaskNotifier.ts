@@ -28,7 +28,7 @@ export function useFailedTaskNotifier() {
     }
   })
 
-  /** Whether the user has started the same installation again. The newest tasks come first. */
+  /** Whether the user has started a failed installation again. The newest tasks come first. */
   const isTriedAgain = (failure: TaskRecord) =>
     tasks.value.slice(0, tasks.value.indexOf(failure)).some(({ path, param }) => path === failure.path && param.instance === failure.param.instance)
 }

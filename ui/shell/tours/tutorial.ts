@@ -16,7 +16,11 @@ export function useTutorial() {
   const { t } = useI18n()
   const steps = shallowRef<TourStep[]>([])
 
-  /** @param next selector of the element that gets the focus after the tour. By default, it is the element that had the focus before */
+  /**
+   * Starts the tour of the current page.
+   * @param next selector of the element that gets the focus after the tour. By default, it is the element that had the focus
+   *   before
+   */
   async function start(next?: string) {
     const origin = document.activeElement as HTMLElement | null
     const [{ driver }] = await Promise.all([import('driver.js'), import('driver.js/dist/driver.css'), import('./tutorial.css')])
@@ -36,7 +40,7 @@ export function useTutorial() {
       },
       // The microtask runs after driver.js has returned the focus to the element that had it between two steps.
       onDestroyed: () => queueMicrotask(() => (next ? document.querySelector<HTMLElement>(next) : origin)?.focus()),
-      // Elements may be missing, such as the results of a search that found nothing.
+      // Skip steps whose element is missing, such as the results of a search that found nothing.
       skipMissingElement: true,
       nextBtnText: t('next'),
       prevBtnText: t('previous'),
@@ -48,7 +52,7 @@ export function useTutorial() {
   return { steps, start }
 }
 
-/** In a text field, the selector finds only the input. Returns the whole field. */
+/** Returns the element that a step of the tour explains. For a text field, the selector finds only the input, so return the whole field. */
 function findWhole(selector: string) {
   const element = document.querySelector(selector)
   return element?.closest('.v-field') ?? element

@@ -20,7 +20,10 @@ const UNIT_NAMES = {
 
 const WEEK = 7 * TimeUnit.Day
 
-/** Date formats, by their options. Creating a format takes a hundred times longer than using it, which would slow down long lists. */
+/**
+ * Cached date formats, by their options. Creating a format takes a hundred times longer than using it, which would slow down long
+ * lists.
+ */
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 /** Formats a date in the language of the system. */
