@@ -17,7 +17,7 @@ export interface DesktopHostOptions {
   trustedOrigin: string
   /** URL prefix of all files that never change. The browser may cache these. */
   lastingFiles: string
-  /** Folder of the programs that are installed into pages. Default: the folder `bridge` beside that of the main program. */
+  /** Folder of the scripts that the launcher runs in its pages. Default: the folder `bridge` beside that of the main program. */
   pageProgramFolder?: string
 }
 
@@ -78,7 +78,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   setRequestHandler(handler: PageRequestHandler): void
 
   showNotification(options: NotificationOptions): Promise<void>
-  /** Resolves with nothing on a desktop without a tray. */
+  /** Shows an icon in the desktop's tray. Resolves with nothing if the desktop has none. */
   createTray(options: TrayOptions): Promise<Tray | undefined>
   writeClipboard(text: string): Promise<void>
   getGraphicsAdapters(): Promise<{ vendorId: number; deviceId: number; active: boolean }[]>
@@ -91,7 +91,7 @@ type BridgeKind = 'main' | 'browse' | 'monitor' | 'multiplayer' | 'migration' | 
 export interface WindowOptions {
   title: string
   url: string
-  /** Pages of another origin than that of `url` do not get the bridge. */
+  /** Bridge that the window's page gets. Pages of another origin than that of `url` get none. */
   bridge?: BridgeKind
   width: number
   height: number
@@ -209,7 +209,10 @@ export interface PageRequest {
 export interface PageResponse {
   status: number
   headers: Record<string, string>
-  /** Pass a file as the stream that `createReadStream` returns: then only the range that the page asks for is read. */
+  /**
+   * Body of the answer. Pass a file as the stream that `createReadStream` returns: then only the range that the page asks for is
+   * read.
+   */
   body?: Uint8Array | string | NodeJS.ReadableStream
 }
 
@@ -224,7 +227,7 @@ export interface DesktopTheme {
 export interface QuestionOptions {
   title: string
   message: string
-  /** The first button refuses, the second agrees. */
+  /** Texts of the two buttons. The first button refuses, the second agrees. */
   buttons: [refuse: string, agree: string]
 }
 
@@ -238,10 +241,10 @@ export interface DesktopDialogs {
 
 export interface DesktopShellOperations {
   showItemInFolder(path: string): void
-  /** Resolves with an empty text on success, otherwise with an error message. */
+  /** Opens a file or folder with the system's program for it. Resolves with an error message, or an empty text on success. */
   openPath(path: string): Promise<string>
   openExternal(url: string): Promise<void>
-  /** Resolves with whether the shortcut was created. */
+  /** Creates a shortcut to the launcher. Resolves with whether that worked. */
   writeShortcut(path: string, options: ShortcutOptions): Promise<boolean>
 }
 

@@ -28,7 +28,7 @@ test('other programs of the machine get the files that never change, and nothing
 test('an answer is there once, and not for ever', async () => {
   const { server, origin } = await start()
   let address = ''
-  // Only the browser knows the host's name, by its start flags. The test uses the server's own address.
+  // Only the browser can resolve the host name of these answers. The test uses the server's own address.
   const keep = (url: string) => (address = origin + new URL(url).pathname)
   await server.offer(ANSWER, async (url) => expect(await getStatus(keep(url))).toBe(200), signal)
   expect(await getStatus(address)).toBe(404)

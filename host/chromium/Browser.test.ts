@@ -10,7 +10,7 @@ import { findBrowser } from './findBrowser.ts'
 import { unlockProfile } from './unlockProfile.ts'
 
 test('a browser that ends at once is told of', async () => {
-  // Node refuses the browser's flags, and exits.
+  // Node stands in for a broken browser: it refuses the browser's flags, and exits.
   const options = { program: process.execPath, profile: createTestFolder(), windowClass: 'test', trustedOrigins: [], hosts: {} }
   await expect(Browser.start(options)).rejects.toThrow('does not start')
 })

@@ -8,7 +8,7 @@ import { askBrowser } from './askBrowser.ts'
 import { forbidKeepingForms } from './forbidKeepingForms.ts'
 import { unlockProfile } from './unlockProfile.ts'
 
-/** Followed by the profile's folder, by which the launcher recognises its browser process. */
+/** The browser's flag for its profile folder. The launcher recognises its browser process by both. */
 export const PROFILE_FLAG = '--user-data-dir='
 
 interface BrowserOptions {
@@ -19,7 +19,7 @@ interface BrowserOptions {
   windowClass: string
   /** Origins that get the features which browsers otherwise reserve for https. */
   trustedOrigins: string[]
-  /** Addresses of host names that only the browser has to know. */
+  /** Host names that only this browser can resolve, with their addresses. */
   hosts: Record<string, string>
 }
 
@@ -31,18 +31,18 @@ const DISABLED_FEATURES = [
   'MediaRouter',
   'OptimizationHints',
   'AutofillServerCommunication',
-  // Asks the user before a page may load a long answer, which comes from a server on this machine.
+  // Would ask the user before a page may load a long answer, which comes from a server on this machine.
   'LocalNetworkAccessChecks',
   'LocalNetworkAccessChecksWebSockets',
-  // Asks the user before players on the same local network can connect.
+  // Would ask the user before players on the same local network can connect.
   'LocalNetworkAccessChecksWebRTC',
-  // Sends other players mDNS names in place of IP addresses. Their machines may not be able to resolve them.
+  // Would send other players mDNS names in place of IP addresses. Their machines may not be able to resolve them.
   'WebRtcHideLocalIpsWithMdns',
-  // Compiles the scripts of the first page again at each start, instead of using the browser's compiled copy.
+  // Would compile the scripts of the first page again at each start, instead of using the browser's compiled copy.
   'BackgroundResourceFetch',
-  // Starts a second page process with each window, for the case that the user navigates to another site.
+  // Would start a second page process with each window, for the case that the user navigates to another site.
   'SpareRendererForSitePerProcess',
-  // Delays the first paint of a new page. The window is shown only after that.
+  // Would delay the first paint of a new page. The window is shown only after that.
   'PaintHolding',
   'PaintHoldingCrossOrigin',
 ]
@@ -50,7 +50,7 @@ const DISABLED_FEATURES = [
 /** Time, in ms, for a browser that still uses the profile, as after a relaunch, to end by itself. Then it is killed. */
 const PATIENCE = 5000
 const PROFILE_TIMEOUT = 30_000
-/** Number of attempts. The browser sometimes fails to start right after the previous launcher was killed. */
+/** Number of attempts to start the browser. It sometimes fails right after the previous launcher was killed. */
 const TRIES = 3
 const CLOSE_TIMEOUT = 3000
 
@@ -71,7 +71,7 @@ export class Browser {
     const env = getEnvironment()
     const startTime = Date.now()
     for (let failures = 0; ; await sleep(200)) {
-      // Needed before each attempt: a previous browser writes its own preferences when it ends.
+      // Change the browser's preferences before each attempt: a previous browser writes its own when it ends.
       forbidKeepingForms(options.profile)
       const child = spawn(options.program, getStartFlags(options), {
         stdio: CHANNELS,
@@ -110,7 +110,7 @@ export class Browser {
     return !this.connection._closed && !hasEnded(this.child)
   }
 
-  /** Browsers offer a window without tabs and address bar only as a flag of a start, including a second start. */
+  /** Opens a window without tabs and address bar. Browsers offer that only as a flag of a start, including a second start. */
   async openWindow(url: string) {
     const args = [...getProfileFlags(this.options), `--app=${url}`]
     if (!(await askBrowser(this.options.profile, args))) startAgain(this.child, this.options.program, args)
@@ -124,7 +124,7 @@ export class Browser {
   }
 }
 
-/** The modules are imported while the browser starts, which takes longest. */
+/** Connects to the browser's control pipe. The modules are imported while the browser starts, which takes longest. */
 async function connect({ stdio }: ChildProcess): Promise<Connection> {
   const [{ Connection }, { PipeTransport }] = await Promise.all([
     import('puppeteer-core/internal/cdp/Connection.js'),
@@ -146,7 +146,7 @@ function startAgain(browser: ChildProcess, program: string, args: string[]) {
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 
-/** `LC_ALL` changes the character set, but also the language. `LANGUAGE` keeps the user's language. */
+/** Environment of the browser. `LC_ALL` changes the character set, but also the language. `LANGUAGE` keeps the user's language. */
 function getEnvironment(): NodeJS.ProcessEnv {
   const locale = getFullLocale()
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env

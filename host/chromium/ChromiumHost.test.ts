@@ -194,7 +194,7 @@ test.runIf(hasLinuxDesktop)('only the main page on its own origin reaches the la
   await window.evaluate(`host.invoke('honest', [])`)
   expect(onMessage.mock.calls.map(([channel]) => channel)).toEqual(['honest'])
 
-  // The same holds for a page of another origin that is loaded in the window itself.
+  // A page of another origin that is loaded in the window itself cannot reach the launcher either.
   await window.loadUrl('https://foreign.test/attack')
   await expect.poll(() => window.evaluate('[location.host, typeof host]')).toEqual(['foreign.test', 'undefined'])
   window.send('secret', 1)

@@ -34,7 +34,7 @@ import type { ChromiumWindows } from './ChromiumWindows.ts'
 import { findBrowser } from './findBrowser.ts'
 import { PageNotifications } from './PageNotifications.ts'
 
-/** Maximum number of files in an error message. */
+/** Maximum number of files that an error message lists. */
 const MANY_FILES = 5
 
 /** Objects that live as long as one process of the browser. */
@@ -184,7 +184,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     }))
   }
 
-  /** Starts the browser again if the user wants that. */
+  /** Tells the user why the browser did not start. Starts it again if the user wants that. */
   private async explainFailedStart(error: Error): Promise<Engine> {
     const foreign = await findForeignFiles(this.getDataFolder()).catch(() => [])
     const files = foreign.slice(0, MANY_FILES).join('\n')
@@ -274,7 +274,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     let program = this.pagePrograms.get(bridge)
     if (!program) {
       const read = (name: string) => readFile(join(this.options.pageProgramFolder, `${name}.js`), 'utf8')
-      // Bridges remove `__tarqHost` before the page runs. Without a bridge, the page itself could use it.
+      // Bridges remove `__tarqHost`, the access to the main process, before the page runs. Without a bridge, the page could use it.
       const rest = bridge === 'none' ? 'delete window.__tarqHost' : read(bridge)
       const system = `window.__tarqHost.platform = '${process.platform}';`
       program = Promise.all([read('host'), system, rest]).then((parts) => parts.join('\n'))

@@ -65,7 +65,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     })
     this.page.on('ready', () => this.becomeReady())
     session.on('Page.frameNavigated', ({ frame }) => {
-      // The user has to see the browser's error page.
+      // A page that cannot be loaded also counts as ready: the user has to see the browser's error page.
       if (frame.id === target && frame.unreachableUrl) this.becomeReady()
     })
     session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {

@@ -107,7 +107,7 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     try {
       await this.call('fetchMessages', url)
     } catch {
-      // The page's security policy may forbid the request.
+      // The page's security policy may forbid the request. Then the messages are sent over the control channel.
       await this.call('receive', messages)
     } finally {
       this.offered.delete(url)

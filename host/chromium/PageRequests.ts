@@ -46,7 +46,7 @@ export class PageRequests {
 
   private async answer(event: Protocol.Fetch.RequestPausedEvent, signal: AbortSignal) {
     if (!(await this.isWanted(event))) return this.refuse(event, 'Aborted')
-    // The browser usually has these files in its cache.
+    // The browser usually has files that never change in its cache.
     const lastingUrl = this.answers.findLasting(event.request.url)
     if (lastingUrl) return this.redirect(event, lastingUrl)
     const request = { ...toPageRequest(event.request), isFromWindow: this.windows.all.has(event.frameId), signal }

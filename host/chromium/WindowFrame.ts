@@ -24,7 +24,7 @@ const SETTLE_TIME = 50
 /** Time, in ms, that a window manager gets to apply a change. Some never do. */
 const CHANGE_TIMEOUT = 1000
 
-/** Browsers do not report moved, resized or minimized windows: call `lookSoon` whenever something may have changed. */
+/** Position, size and state of a window. Browsers do not report their changes: call `lookSoon` whenever there may be one. */
 export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   readonly maximizable: boolean
   private state: State = 'normal'
@@ -213,7 +213,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
   }
 
-  /** Resolves with nothing if the window has just been closed. */
+  /** Reads the window's bounds from the browser. Resolves with nothing if the window has just been closed. */
   private async readBounds(): Promise<Protocol.Browser.Bounds | undefined> {
     const answer = this.browser.connection.send('Browser.getWindowBounds', { windowId: this.windowId })
     return answer.then(

@@ -2,7 +2,8 @@ import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 
-// The browser ends with its launcher. If the launcher is killed, however, the browser sometimes goes on and keeps its profile locked.
+// File with the browser's process id. The browser ends with its launcher, but if that is killed, it sometimes goes on and keeps its
+// profile locked.
 
 const getFile = (profile: string) => join(profile, 'launcher-browser.pid')
 
@@ -18,8 +19,8 @@ export function endAbandonedBrowser(profile: string) {
   const file = getFile(profile)
   try {
     const pid = Number(readFileSync(file, 'utf8'))
-    // After a restart of the machine, the id may belong to another program. On a full disk the file may be empty, and the id 0
-    // would stand for the launcher itself.
+    // After a restart of the machine, the process id may belong to another program. On a full disk the file may be empty, and the
+    // id 0 would stand for the launcher itself.
     if (pid > 0 && statSync(file).mtimeMs > Date.now() - uptime() * 1000) process.kill(pid, 'SIGKILL')
   } catch {
     // There is no such file, or the process has ended.

@@ -7,7 +7,7 @@ interface Attachment {
 }
 
 export interface SystemDialogs {
-  /** Resolves with the chosen paths; none if the user cancelled. */
+  /** Lets the user choose files or folders. Resolves with their paths; none if the user cancelled. */
   open(options: OpenDialogOptions & Attachment): Promise<string[]>
   save(options: FileDialogOptions & Attachment): Promise<string | undefined>
   ask(options: QuestionOptions & Attachment): Promise<boolean>

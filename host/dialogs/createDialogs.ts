@@ -6,7 +6,7 @@ import type { SystemDialogs } from './SystemDialogs.ts'
 import { windowsDialogs } from './windowsDialogs.ts'
 
 /**
- * On Linux, the program for dialogs is looked for when the first one is needed.
+ * Creates the system's own dialogs. On Linux, the program for them is looked for when the first one is needed.
  * @param getNumber returns the system's id of a window, if it has one
  */
 export function createDialogs(getNumber: (window: DesktopWindow) => number | undefined): DesktopDialogs {

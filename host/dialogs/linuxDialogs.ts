@@ -62,10 +62,10 @@ export async function findLinuxDialogs(): Promise<SystemDialogs | undefined> {
   return undefined
 }
 
-/** Exit code of both programs when the user cancels. */
+/** Exit code of zenity and kdialog when the user cancels. */
 const CANCELLED = 1
 
-/** Resolves with the program's output, or nothing if the user cancelled. */
+/** Runs zenity or kdialog. Resolves with its output, or nothing if the user cancelled. */
 async function run(program: string, args: string[], env?: Record<string, string>): Promise<string | undefined> {
   let result = await runProgram(program, args, { env, limit: NO_LIMIT })
   // If the user's locale is not installed, the programs refuse texts with characters beyond ASCII.

@@ -52,13 +52,13 @@ export const macDialogs: SystemDialogs = {
   },
 }
 
-/** With a missing folder, the script may fail, which looks as if the user had cancelled. */
+/** The nearest existing folder, in which a dialog starts. With a missing one, the script may fail, as if the user had cancelled. */
 function findStart(path = ''): string | undefined {
   if (!isAbsolute(path)) return undefined
   return existsSync(path) ? path : findStart(dirname(path))
 }
 
-/** Resolves with an empty list if the user cancels: the script then ends with an error. */
+/** Runs the script of a dialog. Resolves with an empty list if the user cancels: the script then ends with an error. */
 async function run(script: string, options: Record<string, unknown>): Promise<string[]> {
   const { code, output } = await runAppleScript(script, [JSON.stringify(options)], NO_LIMIT)
   return code === 0 ? JSON.parse(output) : []

@@ -15,7 +15,7 @@ export function keepLinksOutside(send: Send) {
     if (!(link instanceof HTMLAnchorElement) || event.defaultPrevented || event.button > 1 || link.hasAttribute('download')) return
     const isForOtherWindow = !['', '_self', '_top', '_parent'].includes(link.target)
     const isWindowWanted = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
-    // The host checks these when the browser requests the new page.
+    // The host checks links to other pages in the same window when the browser requests the page.
     if (PAGE_PROTOCOLS.includes(link.protocol) && !isForOtherWindow && !isWindowWanted) return
     event.preventDefault()
     window.open(link.href, isForOtherWindow ? link.target : '')

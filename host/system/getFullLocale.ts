@@ -1,7 +1,7 @@
 // eslint-disable-next-line @typescript-eslint/no-restricted-imports -- the browser has to start before all that the launcher loads
 import { spawnSync } from 'node:child_process'
 
-/** Timeout for `locale`, in ms. */
+/** Timeout for the program `locale`, in ms. */
 const PATIENCE = 1000
 
 let found: Record<string, string> | undefined

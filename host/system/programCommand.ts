@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process'
 
-/** Node, its options, and the script. */
+/** The command that starts the launcher: Node, its options, and the script. */
 export function getProgramCommand(): [program: string, ...args: string[]] {
   // On Windows, a small starter program keeps Node from opening a console window.
   const starter = process.env.TARQ_STARTER
   return starter ? [starter] : [process.execPath, ...process.execArgv, process.argv[1]]
 }
 
-/** The new process goes on after this one has ended. */
+/** Starts the launcher with these arguments. The new process goes on after this one has ended. */
 export function startProgram(args: string[]) {
   const [program, ...programArgs] = getProgramCommand()
   spawn(program, [...programArgs, ...args], { detached: true, stdio: 'ignore', windowsHide: true }).unref()

@@ -9,7 +9,7 @@ export interface SystemProxy {
 
 const WINDOWS_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
 
-/** Environment variables take precedence over the system's settings. */
+/** Finds the proxy that the user has set. Environment variables take precedence over the system's settings. */
 export async function findSystemProxy(): Promise<SystemProxy> {
   const proxy = readProxyVariables(process.env)
   if (proxy.address) return proxy
@@ -28,7 +28,10 @@ export function readProxyVariables(variables: Record<string, string | undefined>
   }
 }
 
-/** @param output lines such as "    ProxyServer    REG_SZ    proxy.example:8080" */
+/**
+ * Finds the proxy in the settings of Windows.
+ * @param output lines such as "    ProxyServer    REG_SZ    proxy.example:8080"
+ */
 export function readInternetSettings(output: string): SystemProxy {
   const get = (name: string) => new RegExp(`^ +${name} +REG_\\w+ +(.*?)\\s*$`, 'm').exec(output)?.[1] ?? ''
   if (get('ProxyEnable') !== '0x1') return { address: '', exceptions: [] }
@@ -39,7 +42,10 @@ export function readInternetSettings(output: string): SystemProxy {
   return { address: toAddress(server), exceptions: get('ProxyOverride').split(';').filter(Boolean) }
 }
 
-/** @param output lines such as "  HTTPSProxy : proxy.example", with the exceptions as a numbered list */
+/**
+ * Finds the proxy in the settings of macOS.
+ * @param output lines such as "  HTTPSProxy : proxy.example", with the exceptions as a numbered list
+ */
 export function readNetworkPreferences(output: string): SystemProxy {
   const get = (name: string) => new RegExp(`^ *${name} : (.*)$`, 'm').exec(output)?.[1]
   const kind = ['HTTPS', 'HTTP'].find((each) => get(`${each}Enable`) === '1')

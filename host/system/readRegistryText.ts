@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runProgram } from './runProgram.ts'
 
-/** Environment variables in the value are replaced. Empty if there is no such value. */
+/** Reads a text from the Windows registry, and replaces environment variables in it. Empty if there is no such value. */
 export async function readRegistryText(key: string, name: string): Promise<string> {
   const start = `"${name}"=`.toLowerCase()
   const lines = (await exportKey(key)).replace(/\\\r\n +/g, '').split('\r\n')
@@ -16,7 +16,7 @@ export async function readRegistryText(key: string, name: string): Promise<strin
   return text.replace(/%([^%]+)%/g, (written, variable) => process.env[variable] ?? written)
 }
 
-/** Exports to a file, because `reg` prints in the console's code page, which lacks most characters. */
+/** Exports a registry key to a file, because `reg` prints in the console's code page, which lacks most characters. */
 async function exportKey(key: string): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'registry-'))
   try {

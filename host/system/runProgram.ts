@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 const PATIENCE = 10_000
 /** Timeout for scripts, in ms. PowerShell and `osascript` take seconds to start, and longer on a busy machine. */
 const SCRIPT_PATIENCE = 60_000
-/** For programs that wait for the user. */
+/** No timeout, for programs that wait for the user. */
 export const NO_LIMIT = Infinity
 
 interface RunOptions {
@@ -23,7 +23,7 @@ interface ProgramResult {
   errors: string
 }
 
-/** The arguments are passed without a shell. */
+/** Runs a program until it exits. The arguments are passed without a shell. */
 export async function runProgram(program: string, args: string[], { env, cwd, limit = PATIENCE }: RunOptions = {}): Promise<ProgramResult> {
   // The option `timeout` would wait for the end of a program that cannot be killed, as while it reads a lost network drive.
   const signal = limit === NO_LIMIT ? undefined : AbortSignal.timeout(limit)
@@ -45,7 +45,7 @@ export function runPowerShell(script: string, values: Record<string, string> = {
   return runProgram('powershell.exe', getPowerShellArguments(script), { env: values, limit })
 }
 
-/** The script reads commands from its input, and ends when the input is closed. */
+/** Starts a PowerShell script that reads commands from its input, and ends when the input is closed. */
 export function startPowerShell(script: string, values: Record<string, string> = {}): ChildProcess {
   const env = { ...process.env, ...values }
   return spawn('powershell.exe', getPowerShellArguments(script), { env, windowsHide: true, stdio: ['pipe', 'ignore', 'ignore'] })

@@ -6,12 +6,12 @@ const PATIENCE = 5000
 
 let shared: Promise<MessageBus | undefined> | undefined
 
-/** Undefined on systems without D-Bus. */
+/** The user's D-Bus, over which Linux programs talk to the desktop. Undefined on systems without it. */
 export function getSessionBus(): Promise<MessageBus | undefined> {
   return (shared ??= connectToSessionBus())
 }
 
-/** Opens a separate connection: the desktop removes a tray icon when its connection ends. */
+/** Opens a separate connection to the D-Bus: the desktop removes a tray icon when its connection ends. */
 export async function connectToSessionBus(): Promise<MessageBus | undefined> {
   if (process.platform !== 'linux' || !process.env.DBUS_SESSION_BUS_ADDRESS) return undefined
   const { sessionBus } = await import('@jellybrick/dbus-next')

@@ -30,7 +30,7 @@ export const shellOperations: DesktopShellOperations = {
   writeShortcut,
 }
 
-/** Resolves with an error message, or an empty text. */
+/** Opens a file, folder or URL with the system's program for it. Resolves with an error message, or an empty text. */
 async function openWithSystem(target: string): Promise<string> {
   const { default: open } = await import('open')
   const child = await open(target)

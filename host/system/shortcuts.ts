@@ -65,7 +65,7 @@ public static class Shortcut {
 }
 '@`
 
-/** Resolves with false on macOS, which has no such files. */
+/** Writes a shortcut to the launcher. Resolves with false on macOS, which has no such files. */
 export async function writeShortcut(path: string, { args = [], icon = '' }: ShortcutOptions): Promise<boolean> {
   const command = [...getProgramCommand(), ...args]
   if (process.platform === 'win32') {

@@ -35,7 +35,7 @@ test.each<[string, (socket: Socket, server: Server) => void, boolean]>([
   expect(JSON.parse(heard)).toEqual(['launch'])
 })
 
-// On Windows, the pipe disappears with its process.
+// Not on Windows, where the pipe of a killed launcher disappears with its process.
 test.skipIf(isWindows)('of several starts at once after a crash, exactly one takes the place', async () => {
   for (let round = 0; round < 5; round++) {
     const folder = createTestFolder()

@@ -64,7 +64,7 @@ async function tryToListen(address: string, onSecondStart: (args: string[]) => b
   try {
     server.listen(address)
     await once(server, 'listening')
-    // The lock must not keep the process running.
+    // The server that marks the launcher as running must not keep the process running.
     server.unref()
     // A process can wait for a DNS request after this event. It must not block the next start meanwhile.
     process.once('exit', () => server.close())

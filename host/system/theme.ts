@@ -1,10 +1,13 @@
 import { runProgram } from './runProgram.ts'
 
-/** Timeout for the query, in ms. The first window waits for it, and its page reports the colours itself a moment later. */
+/**
+ * Timeout for asking the system for its colours, in ms. The first window waits for it, and its page reports the colours itself a
+ * moment later.
+ */
 const PATIENCE = 1500
 const WINDOWS_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Themes\\Personalize'
 
-/** Asks the system directly, as there is no page yet that could tell. */
+/** Whether the system shows dark colours. Asks the system directly, as there is no page yet that could tell. */
 export async function isSystemDark(): Promise<boolean> {
   const ask = async (program: string, ...args: string[]) => (await runProgram(program, args, { limit: PATIENCE })).output
   switch (process.platform) {

@@ -7,9 +7,12 @@ import { runProgram } from './runProgram.ts'
 
 /** The system's entry for the program that opens a URL scheme. */
 interface SchemeRegistration {
-  /** Whether the launcher opens such URLs. */
+  /** Whether the launcher opens URLs of the scheme. */
   isSet(): Promise<boolean>
-  /** @returns whether the system has accepted the change */
+  /**
+   * Makes the launcher open URLs of the scheme.
+   * @returns whether the system has accepted the change
+   */
   set(): Promise<boolean>
 }
 

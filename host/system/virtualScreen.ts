@@ -8,7 +8,7 @@ import { dirname, join } from 'node:path'
 /** Environment variable that tells a restarted launcher, as after an update, the name of the virtual screen. */
 const OWN_SCREEN = 'TARQ_SCREEN'
 
-/** Time, in seconds, that the screen stays open without a window, so that a restarted launcher can use it. */
+/** Time, in seconds, that the virtual screen stays open without a window, so that a restarted launcher can use it. */
 const PATIENCE = '10'
 
 /** Starts a virtual screen if the machine has none, as in a remote shell. */
@@ -34,7 +34,7 @@ async function writeCookie(): Promise<string> {
   return file
 }
 
-/** Starts a screen that ends itself some time after its last window. Its cookie stays until then, for a restarted launcher. */
+/** Starts a virtual screen that ends some time after its last window. Its cookie stays until then, for a restarted launcher. */
 async function startScreen(cookie: string): Promise<string> {
   const args = ['-displayfd', '1', '-screen', '0', '1280x800x24', '-nolisten', 'tcp', '-auth', cookie, '-terminate', PATIENCE]
   const server = spawn('sh', ['-c', 'Xvfb "$@"; rm -r "$0"', dirname(cookie), ...args], { detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
@@ -49,7 +49,7 @@ async function startScreen(cookie: string): Promise<string> {
   return `:${name}`
 }
 
-/** Reads a whole line. Xvfb dies if its output is closed earlier. */
+/** Reads the first line that Xvfb, the virtual screen, prints. Xvfb dies if its output is closed earlier. */
 async function readLine(stream: NodeJS.ReadableStream): Promise<string> {
   let text = ''
   while (!text.includes('\n')) text += (await once(stream, 'data'))[0]
@@ -57,8 +57,8 @@ async function readLine(stream: NodeJS.ReadableStream): Promise<string> {
 }
 
 /**
- * Without a window manager, windows can be neither moved nor maximised. It would keep the screen open, so it ends with the
- * launcher, even after a crash: that closes the shell's input.
+ * Starts a window manager on the virtual screen. Without one, windows can be neither moved nor maximised. It would keep the screen
+ * open, so it ends with the launcher, even after a crash: that closes the shell's input.
  */
 function startWindowManager() {
   // `--replace`, because the window manager of the previous launcher may still be running.

@@ -5,6 +5,7 @@ import type { Taskbar } from './Taskbar.ts'
 const noTaskbar: Taskbar = { setProgress() {}, flash() {} }
 
 /**
+ * Creates the access to the launcher's entry in the taskbar or dock.
  * @param windowClass name by which the desktop groups the launcher's windows
  * @param pid process that shows the windows
  */

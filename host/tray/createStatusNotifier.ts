@@ -17,7 +17,7 @@ class Icon extends BusInterface {
   @property({ signature: 's', access: 'read' }) Category = 'ApplicationStatus'
   @property({ signature: 's', access: 'read' }) Status = 'Active'
   @property({ signature: 'o', access: 'read' }) Menu = MENU_PATH
-  /** A click opens the menu. */
+  /** Tells the desktop that a click on the icon opens the menu. */
   @property({ signature: 'b', access: 'read' }) ItemIsMenu = true
 
   @property({ signature: 's', access: 'read' }) get Id() {

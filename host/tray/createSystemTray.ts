@@ -53,7 +53,8 @@ export async function createSystemTray(options: TrayOptions): Promise<Tray | und
 async function findProgram(): Promise<string> {
   const name = process.platform === 'win32' ? 'tray_windows_release.exe' : 'tray_darwin_release'
   const program = createRequire(import.meta.url).resolve(`systray2/traybin/${name}`)
-  // The package's file is not executable. In a read-only folder, this was already corrected when the launcher was packed.
+  // The tray program in the package is not executable. In a read-only folder, this was already corrected when the launcher was
+  // packed.
   if (process.platform !== 'win32') await chmod(program, 0o755).catch(() => {})
   return program
 }

@@ -1,7 +1,7 @@
 import type { Tray, TrayOptions } from '../DesktopHost.ts'
 import { connectToSessionBus } from '../system/sessionBus.ts'
 
-/** Resolves with nothing on a desktop without a tray. */
+/** Shows an icon in the desktop's tray. Resolves with nothing if the desktop has none. */
 export async function createTray(options: TrayOptions): Promise<Tray | undefined> {
   if (process.platform !== 'linux') {
     const { createSystemTray } = await import('./createSystemTray.ts')

@@ -18,7 +18,7 @@ interface SizeHints {
   aspectRatio?: number
 }
 
-/** Position in physical pixels. */
+/** Position of a window, in physical pixels. */
 interface Place {
   x: number
   y: number
@@ -45,7 +45,10 @@ const WM_CLASS = 67
 const ATOM = 4
 const CARDINAL = 6
 
-/** Does with windows what a browser cannot. New windows of pages are kept out of sight until `show` is called. */
+/**
+ * Places, hides and activates windows over X11, as browsers cannot. New windows of pages are kept out of sight until `show` is
+ * called.
+ */
 export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   private readonly arrivals: number[] = []
   /** New windows that are kept out of sight, with the position that the browser gave them. */
