@@ -2,7 +2,7 @@ import { createServiceChannels } from './client/createServiceChannels.ts'
 import { createWindowController } from './client/createWindowController.ts'
 import { connect } from './connection.ts'
 
-// The bridge of the window in which launcher pages are installed.
+// This file is the bridge of the window in which the user installs other pages for the launcher.
 
 const connection = connect()
 

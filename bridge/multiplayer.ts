@@ -8,7 +8,7 @@ import { createServiceChannels } from './client/createServiceChannels.ts'
 import { createWindowController } from './client/createWindowController.ts'
 import { connect } from './connection.ts'
 
-// The bridge of the window that connects players.
+// This file is the bridge of the window that connects players.
 
 const connection = connect()
 

@@ -14,7 +14,7 @@ const DEEPEST_NESTING = 200
 
 export class AnnotationReader extends ConstantPool {
   /**
-   * Reads a list of values and returns the offset after it. Without a visitor, the values are skipped.
+   * Reads a list of annotation values and returns the offset after it. Without a visitor, the values are skipped.
    * @param named whether each value has a name
    */
   readAnnotationValues(offset: number, buffer: Uint16Array, named: boolean, visitor: AnnotationVisitor | undefined, nesting = 0): number {
@@ -29,7 +29,7 @@ export class AnnotationReader extends ConstantPool {
     return offset
   }
 
-  /** Reads one value and returns the offset after it. */
+  /** Reads one annotation value and returns the offset after it. */
   readAnnotationValue(offset: number, buffer: Uint16Array, name = '', visitor: AnnotationVisitor | undefined, nesting = 0): number {
     const tag = String.fromCharCode(this.readByte(offset))
     const content = offset + 1
@@ -59,7 +59,7 @@ export class AnnotationReader extends ConstantPool {
   protected readParameterAnnotations(methodVisitor: MethodVisitor, context: Context, offset: number, visible: boolean): void {
     const declared = Type.getArgumentTypes(context.desc).length
     const listed = this.readByte(offset++)
-    // Parameters that the compiler has added come first, and are missing in the list.
+    // Parameters that the compiler has added come first, and are missing in the list of annotated parameters.
     const added = Math.max(declared - listed, 0)
     for (let parameter = 0; parameter < added; parameter++) {
       methodVisitor.visitParameterAnnotation(parameter, 'Ljava/lang/Synthetic;', false)?.visitEnd()
@@ -174,7 +174,7 @@ function layoutOf(sort: number): { size: number; kept: number } {
     case TypeReference.METHOD_RETURN:
     case TypeReference.METHOD_RECEIVER:
       return { size: 1, kept: 0xff000000 }
-    // The ranges of the code follow, and are read separately.
+    // The ranges of the code in which the variable is valid follow, and are read separately.
     case LOCAL_VARIABLE:
     case RESOURCE_VARIABLE:
       return { size: 1, kept: 0xff000000 }

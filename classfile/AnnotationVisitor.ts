@@ -13,7 +13,7 @@ export class AnnotationVisitor {
     checkLevel(api)
   }
 
-  /** The name is empty in arrays and default values. */
+  /** Receives one value. The name is empty in arrays and default values. */
   visit(name: string, value: AnnotationValue): void {
     this.av?.visit(name, value)
   }
@@ -26,7 +26,10 @@ export class AnnotationVisitor {
     return this.av?.visitAnnotation(name, desc)
   }
 
-  /** For empty arrays and arrays of texts, classes, enums or annotations. `visit` gets arrays of numbers, booleans and characters. */
+  /**
+   * Called for empty arrays and arrays of texts, classes, enums or annotations. `visit` gets arrays of numbers, booleans and
+   * characters.
+   */
   visitArray(name: string): AnnotationVisitor | undefined {
     return this.av?.visitArray(name)
   }

@@ -9,7 +9,8 @@ import type { Constant } from './ConstantPool.ts'
 import { Label } from './Label.ts'
 import { MethodVisitor } from './MethodVisitor.ts'
 
-// The tests in tests/classfile/ compare the reader's results for real classes with those of Java's own tool.
+// This file tests single features. The tests in tests/classfile/ compare the reader's results for real classes with those of Java's
+// own tool.
 
 /** Records the calls of a visitor. Labels are named in the order of their first call. */
 function record<T extends object>(visitor: T, calls: unknown[][]): T {
@@ -69,7 +70,7 @@ it('gives fields their constants, and flags that older compilers write as attrib
   add(2, 'hidden', builder.constant(3, ...u4(-7)), builder.attribute('Synthetic'), builder.attribute('Deprecated'))
   add(0, 'large', builder.constant(5, ...u4(0), ...u4(0x80000000)))
   add(0, 'computed', builder.constant(17, ...u2(0), ...u2(1)))
-  // A zero in two bytes, an "é", a character of two surrogates, and an incomplete character.
+  // Java's modified UTF-8: a zero in two bytes, an "é", a character of two surrogates, and an incomplete character.
   add(0, 'text', builder.constant(8, ...u2(builder.text([0xc0, 0x80, 0xc3, 0xa9, 0xed, 0xa0, 0xbd, 0xed, 0xb8, 0x80, 0xe1, 0x80]))))
 
   const visitor = new FieldCollector()

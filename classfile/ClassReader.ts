@@ -26,7 +26,8 @@ interface Member {
  */
 export class ClassReader extends CodeReader {
   /**
-   * Throws for a damaged class, after the visitor has got all parts before the damage.
+   * Reads the class and calls the visitor for its parts. Throws for a damaged class, after the visitor has got all parts before the
+   * damage.
    * @param attrs attributes that the caller can read and the reader does not know
    * @param flags sum of `SKIP_CODE` and the similar constants
    */
@@ -100,7 +101,7 @@ export class ClassReader extends CodeReader {
     return this.readClass(this.header + 2, this.#createBuffer())
   }
 
-  /** Empty for `java.lang.Object`. */
+  /** Internal name of the super class. Empty for `java.lang.Object`. */
   getSuperName(): string {
     return this.readClass(this.header + 4, this.#createBuffer())
   }

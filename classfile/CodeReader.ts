@@ -58,7 +58,7 @@ interface Code {
 
 interface StackMap {
   isCompressed: boolean
-  /** Offset of the next frame. */
+  /** Offset of the next frame of the stack map. */
   next: number
   remaining: number
   /** Whether the frame in the context has not been visited yet. */
@@ -73,7 +73,10 @@ interface CodeAnnotations {
 }
 
 export class CodeReader extends FrameReader {
-  /** `offset` is that of the content of the "Code" attribute. */
+  /**
+   * Reads a method's code.
+   * @param offset offset of the content of the "Code" attribute
+   */
   protected readCode(methodVisitor: MethodVisitor, context: Context, offset: number): void {
     const maxStack = this.readUnsignedShort(offset)
     const maxLocals = this.readUnsignedShort(offset + 2)
@@ -520,7 +523,7 @@ export class CodeReader extends FrameReader {
   }
 }
 
-/** Operands of a switch are aligned to four bytes. */
+/** Offset after the padding of a switch instruction, whose operands are aligned to four bytes. */
 function endOfPadding(position: number, start: number): number {
   return position + 4 - ((position - start) & 3)
 }

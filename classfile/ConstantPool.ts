@@ -46,7 +46,7 @@ export class ConstantPool {
         case LONG:
         case DOUBLE:
           position += 9
-          // Longs and doubles take two indexes.
+          // Longs and doubles take two indexes of the constant pool.
           items[++index] = 0
           break
         case UTF8: {
@@ -159,7 +159,7 @@ export class ConstantPool {
     return end
   }
 
-  /** Offset of a member's name, which is followed by its descriptor. */
+  /** Offset of the name of a field or method that the code refers to. The name is followed by the descriptor. */
   protected nameAndTypeOf(member: number): number {
     return this.offsetOf(this.readUnsignedShort(member + 2))
   }

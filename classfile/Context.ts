@@ -14,14 +14,14 @@ export class Context {
   /** Offsets of the class's bootstrap methods. */
   bootstrapMethods: number[] = []
 
-  // The current method.
+  // Access flags, name and descriptor of the current method.
   access = 0
   name = ''
   desc = ''
   /** Labels of the method's code, by offset. */
   labels: Label[] = []
 
-  // The current type annotation.
+  // Target and path of the current type annotation.
   typeRef = 0
   typePath?: TypePath
   /** For an annotation of a local variable: the ranges in which the variable is valid. */
@@ -29,7 +29,7 @@ export class Context {
   end: Label[] = []
   index: number[] = []
 
-  // The current frame of the stack map.
+  // Position and content of the current frame of the stack map.
   offset = 0
   mode = 0
   localCount = 0
@@ -41,7 +41,7 @@ export class Context {
   constructor(
     readonly attrs: Attribute[],
     readonly flags: number,
-    /** For decoding texts. */
+    /** Buffer for decoding texts. */
     readonly buffer: Uint16Array,
   ) {}
 }

@@ -17,7 +17,7 @@ const UNINITIALIZED_THIS = 6
 const LAST_SIMPLE_TYPE = 6
 const OBJECT = 7
 
-/** Types of frames, as visitors get them. */
+/** Types of stack map frames, as visitors get them. */
 const FULL = 0
 const APPEND = 1
 const CHOP = 2

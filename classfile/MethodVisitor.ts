@@ -29,7 +29,7 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitParameter(name, access)
   }
 
-  /** For an element of an annotation type. The returned visitor gets its default value. */
+  /** Called for an element of an annotation type. The returned visitor gets the element's default value. */
   visitAnnotationDefault(): AnnotationVisitor | undefined {
     return this.mv?.visitAnnotationDefault()
   }
@@ -56,9 +56,9 @@ export class MethodVisitor implements FieldVisitor {
   }
 
   /**
-   * The arrays are reused for the next frame.
-   * @param type -1 all locals are given, 0 full frame, 1 `nLocal` locals added, 2 `nLocal` locals removed, 3 no change, 4 one
-   * value on the stack, `F_INSERT` a frame that has to be computed
+   * Receives a frame of the stack map. The arrays are reused for the next frame.
+   * @param type -1 all locals are given, 0 full frame, 1 `nLocal` locals added, 2 `nLocal` locals removed, 3 no change, 4 one value
+   * on the stack, `F_INSERT` a frame that has to be computed
    */
   visitFrame(type: number, nLocal: number, local: FrameElement[] | undefined, nStack: number, stack: FrameElement[] | undefined): void {
     this.mv?.visitFrame(type, nLocal, local, nStack, stack)
@@ -147,7 +147,10 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitLocalVariable(name, desc, signature, start, end, index)
   }
 
-  /** The arrays have one entry for each range of the code in which the variable is valid. */
+  /**
+   * Receives an annotation of a local variable. The arrays have one entry for each range of the code in which the variable is
+   * valid.
+   */
   visitLocalVariableAnnotation(
     typeRef: number,
     typePath: TypePath | undefined,

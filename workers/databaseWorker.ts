@@ -6,7 +6,7 @@ import { SqliteFile } from '#runtime/resources/database/SqliteFile'
 import type { DatabaseWorker, Statement } from '#runtime/resources/database/SqliteWorkerDialect'
 
 const opening = loadSqlite().then((open) => new SqliteFile(() => open(workerData.fileName, workerData.options)))
-// Each method awaits `opening` and reports its error.
+// Avoids an unhandled rejection. Each method awaits `opening`, and reports its error.
 opening.catch(() => {})
 
 async function prepare({ sql }: Statement) {

@@ -8,12 +8,13 @@ import type { PeerHostCalls } from '#runtime/peers/processContract'
 import { ProcessLine } from '#runtime/peers/ProcessLine'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 
-// Connections to other players have a process of their own, so that a crash of their native library does not end the launcher.
+// This program holds the connections to other players. In a process of its own, a crash of their native library does not end the
+// launcher.
 
 const ready = createPromiseSignal<PeerHub>()
 const host = new ProcessLine<PeerHostCalls>(process, ready.promise)
 
-/** Reads one friend's list at a time, as lists can be long. */
+/** Reads the list of one friend's files at a time, as lists can be long. */
 const oneByOne = pLimit(1)
 const readInThread: ReadFriendGame = async (bytes, remoteId) => {
   const thread = new Worker(join(import.meta.dirname, 'friendGameWorker.js'), { workerData: { bytes, remoteId }, transferList: [bytes.buffer] })

@@ -72,12 +72,12 @@ export function connectPlayers(address: string) {
 
   function send(id: number, message: string | Uint8Array<ArrayBuffer>) {
     const channel = channels.get(id)
-    // The channel may have closed while the message was on its way.
+    // The data channel to the player may have closed while the message was on its way.
     if (channel?.readyState !== 'open') return
     try {
       channel.send(message as string)
     } catch {
-      // With one message missing, the following ones are useless.
+      // With one message missing, the following ones are useless to the other player.
       channel.close()
     }
   }
