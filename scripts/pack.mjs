@@ -64,7 +64,7 @@ function copyProgram(built, target) {
 function findPackages(names, from, found = new Set()) {
   for (const name of names) {
     const path = findPackage(name, from)
-    // Optional packages for other systems are not installed.
+    // Optional packages for other systems are skipped: they are not installed, so they have no folder.
     if (!path || found.has(path)) continue
     found.add(path)
     const { dependencies, optionalDependencies } = readJson(join(path, 'package.json'))

@@ -90,7 +90,7 @@ async function unpackPrograms(folder) {
       await download()
     } catch (error) {
       if (process.getuid() !== 0) throw error
-      // The package lists may be missing or outdated.
+      // Updates apt's package lists, as they may be missing or outdated.
       await run('apt-get', ['update', '-q'])
       await download()
     }

@@ -71,14 +71,14 @@ export interface UserProfile {
   homeAccountId?: string
 }
 
-/** Game profile of an account that has none. */
+/** Stands for the game profile of an account that has none. */
 export const EMPTY_GAME_PROFILE: Readonly<GameProfileAndTexture> = Object.freeze({
   id: '',
   name: '',
   textures: { SKIN: { url: '' } },
 })
 
-/** Account in use while the user is not signed in. */
+/** Stands for the selected account while the user is not signed in. */
 export const EMPTY_USER: Readonly<UserProfile & { profileService: string }> = Object.freeze({
   selectedProfile: '',
   invalidated: true,

@@ -100,7 +100,7 @@ interface AppsHost {
   uninstallApp(url: string): Promise<void>
   getAppInfo(url: string): Promise<LauncherAppManifest>
   getDefaultApp(): Promise<string>
-  /** Makes the page the default, and shows it in a new main window. */
+  /** Makes an installed page the launcher's default one, and shows it in a new main window. */
   bootAppByUrl(url: string): Promise<void>
   createShortcut(url: string): Promise<void>
 }

@@ -21,7 +21,7 @@ interface JavaPreference {
 
 export interface AutoSelectedJava {
   preference: JavaPreference
-  /** The runtime to install if `java` is absent. */
+  /** The Java runtime to install if `java` is absent, as no known one fits. */
   javaVersion: JavaVersion
   java?: JavaRecord
   /** Whether the launcher knows no Java runtime at all. */
@@ -32,7 +32,7 @@ export interface AutoSelectedJava {
 
 interface AutoOrManualJava {
   auto: AutoSelectedJava
-  /** The runtime at the path that the user set. */
+  /** The Java runtime at the path that the user set. */
   java?: JavaRecord
   quality?: JavaCompatibility
 }
@@ -91,7 +91,7 @@ function getPreferenceByNumber(minecraft: string): { javaVersion: JavaVersion; v
 /** Ranks runtimes that all fit. 32-bit Java cannot use enough memory for many mods, and the game runs worse on OpenJ9. */
 const countDrawbacks = ({ arch, path }: JavaRecord) => (arch === 'x86' ? 2 : 0) + (path.includes('openj9') ? 1 : 0)
 
-/** The best of the valid runtimes, and how well it fits. */
+/** Returns the best of the valid Java runtimes, and how well it fits the game version. */
 function selectJavaByPreference(
   javas: readonly JavaRecord[],
   preference: Pick<JavaPreference, 'match' | 'okay'>,

@@ -6,16 +6,16 @@ export type LaunchSide = 'client' | 'server'
 /** The authlib-injector library, which lets the game use an authentication server other than the official one. */
 export interface YggdrasilAgent {
   jar: string
-  /** The authority of the player's account. */
+  /** Authority of the player's account: the URL of its authentication server, or the constant for offline accounts. */
   server: string
 }
 
 export interface LaunchRequest {
   /** Id of the launch in the events about its steps. */
   operationId?: string
-  /** Id of the installed version. */
+  /** Id of the installed game version to launch. */
   version: string
-  /** Path of the instance folder. */
+  /** Path of the instance folder, in which the game runs. */
   gameDirectory: string
   user?: UserProfile
   /** Path of the Java executable. */

@@ -66,7 +66,10 @@ export abstract class MarketClient {
     throw new this.ErrorClass(url, response.status, await response.text())
   }
 
-  /** @param blank default values for fields that the market omits */
+  /**
+   * Sends a request and parses its JSON answer.
+   * @param blank default values for fields that the market omits
+   */
   protected async read<Answer>(path: string, blank: Blank<Answer>, request?: ClientRequest): Promise<Answer> {
     const response = await this.send(path, request)
     const text = await response.text()

@@ -21,7 +21,7 @@ interface ModrinthSearchOptions {
   index?: 'relevance' | 'downloads' | 'follows' | 'newest' | 'updated' | (string & {})
   offset?: number
   limit?: number
-  /** Conditions for the results, as JSON: one list of alternatives for each condition. */
+  /** Conditions that found projects meet, as JSON: one list of alternatives for each condition. */
   facets?: string
 }
 
@@ -65,7 +65,7 @@ export class ModrinthV2Client extends MarketClient {
     return this.read<ModrinthProject[]>('/projects', [PROJECT], { query: [['ids', JSON.stringify(projectIds)]], signal })
   }
 
-  /** Returns the newest version first. */
+  /** Returns the versions of a project, the newest first. */
   getProjectVersions(projectId: string, { loaders, gameVersions, featured }: ModrinthVersionFilter & { featured?: boolean } = {}, signal?: AbortSignal) {
     return this.read<ModrinthVersion[]>(`/project/${encodeURIComponent(projectId)}/versions`, [VERSION], {
       query: [

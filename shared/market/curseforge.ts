@@ -120,7 +120,7 @@ export interface CurseforgeFile {
   /** Size of the file, in bytes. */
   fileLength: number
   downloadCount: number
-  /** Empty if the author allows downloads only through CurseForge's own app. */
+  /** Download URL of the file. Empty if the author allows downloads only through CurseForge's own app. */
   downloadUrl?: string | null
   hashes: { algo: HashAlgo; value: string }[]
   /** Game versions, mixed with names of mod loaders. */

@@ -21,7 +21,10 @@ export function guessCurseforgeFileUrl(id: number, fileName: string): string[] {
   return [...folders].flatMap((folder) => curseforgeFileHosts.map((host) => `https://${host}/files/${first}/${folder}/${encodeURIComponent(fileName)}`))
 }
 
-/** @param folder folder within the instance; empty for its root */
+/**
+ * Converts a file from Modrinth to an entry in an instance's list of files.
+ * @param folder folder within the instance; empty for its root
+ */
 export function getModrinthInstanceFile(version: ModrinthVersion, { filename, hashes, url, size }: ModrinthVersionFile, folder: string): InstanceFile {
   return {
     path: joinFolder(folder, filename),

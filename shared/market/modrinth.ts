@@ -88,7 +88,7 @@ export interface ModrinthVersionFile {
 }
 
 interface ModrinthVersionDependency {
-  /** Null if the dependency is on no market, or if only its version is given. */
+  /** Id of the project that is needed. Null if it is on no market, or if only its version is given. */
   project_id: string | null
   version_id: string | null
   dependency_type: 'required' | 'optional' | 'incompatible' | 'embedded'

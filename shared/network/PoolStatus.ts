@@ -9,6 +9,6 @@ export interface PoolStatus {
   queued: number
   /** Requests that were sent and are not fully answered. */
   running: number
-  /** All requests. */
+  /** All requests to the server that are not fully answered. */
   size: number
 }

@@ -19,7 +19,10 @@ export const UNKNOWN_STATUS: Readonly<ServerStatus> = Object.freeze({
   ping: 0,
 })
 
-/** @param description key of the text with the reason */
+/**
+ * Creates the status of a server that could not be reached.
+ * @param description key of the text with the reason
+ */
 export function createFailureServerStatus(description: string): Readonly<ServerStatus> {
   return Object.freeze({
     version: Object.freeze({ name: 'server.unknown', protocol: -1 }),

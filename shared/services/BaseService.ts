@@ -15,7 +15,7 @@ export interface Environment {
   build: number
   /** Whether the user is in mainland China, where many foreign servers are blocked or slow. */
   gfw: boolean
-  /** Features for which this build has the keys. */
+  /** Optional features, and whether this build of the launcher has the API keys or URLs that they need. */
   keys: {
     curseforge: boolean
     modrinthSignIn: boolean
@@ -30,7 +30,7 @@ export interface Environment {
   /** Services of the launcher's maker. An empty URL hides the control that would use the service. */
   services: {
     feedback: string
-    /** Translates descriptions of projects. */
+    /** URL of the service that translates descriptions of mods and modpacks. */
     translation: string
     communities: Record<'discord' | 'telegram' | 'reddit', string>
   }

@@ -100,7 +100,7 @@ export interface InstallServiceMethods {
    */
   installAssetsForVersion(version: string, fallbackVersions?: MinecraftVersionEntry[]): Promise<void>
   /**
-   * A failed download appears only at the task.
+   * Downloads missing libraries. A failed download appears only at the task.
    * @param force whether to download existing files again
    */
   installLibraries(libraries: (LibraryEntry | ResolvedLibrary)[], version: string, force?: boolean): Promise<void>

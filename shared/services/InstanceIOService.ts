@@ -31,7 +31,7 @@ export interface OtherLauncherData {
 }
 
 export interface ExportInstanceOptions {
-  /** Path of the instance. */
+  /** Path of the instance to export. */
   src: string
   /** Path of the archive to write. */
   destinationPath: string

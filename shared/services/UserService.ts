@@ -35,11 +35,11 @@ export interface RefreshUserOptions {
 
 export interface UploadSkinOptions {
   userId: string
-  /** By default the selected game profile. */
+  /** Id of the game profile to change. By default the selected one. */
   gameProfileId?: string
-  /** Null removes the skin. Undefined keeps it. */
+  /** New skin of the player. Null removes the skin, undefined keeps it. */
   skin?: { url: string; slim: boolean } | null
-  /** Id of the cape. "" hides the cape, undefined keeps it. */
+  /** Id of the player's new cape. "" hides the cape, undefined keeps it. */
   cape?: string
 }
 

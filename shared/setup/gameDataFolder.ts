@@ -18,7 +18,7 @@ export interface Drive {
   blocks: number
   used: number
   available: number
-  /** Used share, such as "24%". In bytes if the system reports no share. */
+  /** Used share of the drive's space, such as "24%". In bytes if the system reports no share. */
   capacity: string | number
   /** Mount point, or the drive's name, such as "C:". */
   mounted: string

@@ -1,4 +1,4 @@
-/** Returns undefined if the text is no valid JSON. */
+/** Parses a JSON text. Returns undefined if it is not valid. */
 export function tryParseJson(text: string): unknown {
   try {
     return JSON.parse(text)

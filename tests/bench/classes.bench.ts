@@ -12,7 +12,7 @@ import { compare, type Measurement } from './Benchmark.ts'
 
 const run = promisify(execFile)
 
-/** Compares reading every class of every mod with only unpacking the jars. */
+/** Compares the time for reading the annotations of every class in many jars with that for only unpacking the jars. */
 export default async (): Promise<Measurement[]> => {
   const folder = await mkdtemp(join(tmpdir(), 'classes-'))
   try {

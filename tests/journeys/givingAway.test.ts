@@ -23,7 +23,7 @@ async function choose(launcher: Launcher, text: string, game = 'Castle') {
   await page.locator(`.v-menu ::-p-text(${text})`).click()
 }
 
-/** Fills in the modpack's name, and includes all mods, also disabled ones. */
+/** Fills in the dialog for exporting a modpack: its name, and all mods, also disabled ones. */
 async function fillExport(launcher: Launcher, name: string) {
   const page = await launcher.page()
   await page.locator('.v-dialog input[aria-label="mods"]').click()

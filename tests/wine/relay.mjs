@@ -12,7 +12,7 @@ const HEAD = 5
 
 /** Starts the relay. Returns a function that ends it with all programs that it started. */
 export async function startRelay() {
-  // The password is needed as every user of this machine can connect to the port.
+  // Stand-ins have to send this password, as every user of this machine can connect to the port.
   const password = randomUUID()
   const sockets = new Set()
   const server = createServer({ noDelay: true }, (socket) => {
