@@ -3,21 +3,21 @@ import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { RandomAccessReader } from 'yauzl'
 
-/** Number of bytes that are read at once. The library asks for a few bytes at a time, and the next headers are then already there. */
+/** Number of bytes of an archive that are read at once. The zip library asks for a few at a time, which are then already there. */
 const WINDOW_SIZE = 256 * 1024
 
-/** The library's type lacks the second argument, which is the number of bytes read. */
+/** The zip library's type lacks the second argument, which is the number of bytes read. */
 type ReadCallback = (error: Error | null, count: number) => void
 
-/** Leaves the file open when the stream of one entry ends, because the other entries need it. */
+/** Leaves an archive open when the stream of one entry ends, because the other entries need it. */
 const sharedFile = { read, close: (_fd: number, done: () => void) => done() }
 
 /**
- * Replaces the library's own reader, which reads only one part at a time, and throws an error that cannot be caught if an entry's
- * stream is cancelled.
+ * Replaces the zip library's own reader, which reads only one part of an archive at a time, and throws an error that cannot be
+ * caught if an entry's stream is cancelled.
  */
 export class ArchiveReader extends RandomAccessReader {
-  /** The bytes that were read last, and their position. */
+  /** The bytes of the archive that were read last, and their position. */
   #window = { start: 0, bytes: Buffer.alloc(0) }
 
   constructor(private readonly fd: number) {
@@ -58,7 +58,7 @@ export class ArchiveReader extends RandomAccessReader {
   }
 }
 
-/** Reads an archive in memory. The library's own reader delays each callback, which takes long. */
+/** Reads an archive in memory. The zip library's own reader delays each callback, which takes long. */
 export class MemoryReader extends RandomAccessReader {
   constructor(private readonly bytes: Buffer) {
     super()

@@ -51,8 +51,8 @@ export class SafeJsonSerializer<Data> {
   }
 
   /**
-   * Removes one invalid value after another. The next validation adds the schema's defaults in their place. A setting with an
-   * unknown value is kept, because it may be from a newer version.
+   * Removes one invalid value of a JSON file after another. The next validation adds the schema's defaults in their place. A
+   * setting with an unknown value is kept, because it may be from a newer version.
    */
   #repair(value: unknown): { value: unknown; errors: SchemaError[] } {
     const unknown: Record<string, unknown> = {}

@@ -21,7 +21,7 @@ export function applySchema(schema: Schema, value: unknown, path = '', hasDefaul
   if (type && type !== getType(value)) return [{ instancePath: path, keyword: 'type', params: { type }, message: `must be ${type}` }]
   if (anyOf) {
     const errors: SchemaError[] = []
-    // No defaults are added here, because the value may match another alternative.
+    // No defaults are added while an alternative of the schema is tried, because the value may match another.
     const isOfOne = anyOf.some((kind) => {
       const found = applySchema(kind, value, path, false)
       errors.push(...found)

@@ -47,7 +47,7 @@ test('a folder comes out of an archive as it went in, with its progress counted 
 
 test('what a game writes after an archive was begun is in it, and fails nothing', async () => {
   const task = new ZipTask(at('played.zip'))
-  // While the large first file is being read, the others change.
+  // While the large first file is added to the archive, the others change.
   const sizes = { 'first.mca': 3_000_000, 'grows.mca': 1000, 'shrinks.mca': 1000 }
   for (const [name, size] of Object.entries(sizes)) {
     await writeFile(at(name), randomBytes(size))
@@ -89,7 +89,7 @@ test('entries are found by name and by test in one walk, which may end early', a
   expect(other.isOpen).toBe(true)
 })
 
-/** An archive as Windows writes it in other languages: without the encoding of the names. */
+/** Creates an archive as Windows writes it in other languages: without the encoding of the names. */
 async function createForeignArchive(names: string[], encoding: string): Promise<Buffer> {
   const bytes = names.map((name) => iconv.encode(name, encoding).toString('latin1'))
   const stand = (name: string, index: number) => `${index}`.padEnd(name.length, '~')

@@ -18,7 +18,7 @@ export function checksum(path: string, algorithm: string): Promise<string | unde
 /**
  * Whether a file exists, and has the expected content.
  * @param sha1 if it is missing or empty, the file only has to exist
- * @param strict whether a missing digest counts as wrong
+ * @param strict whether a missing `sha1` counts as wrong
  */
 export async function validateSha1(path: string, sha1: string | undefined, strict = false): Promise<boolean> {
   if (!sha1) return !strict && (await exists(path))

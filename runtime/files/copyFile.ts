@@ -1,7 +1,7 @@
 import { copyFile as copyNow } from 'node:fs/promises'
 import pLimit from 'p-limit'
 
-/** Limits copies, as each blocks one of the four threads that Node has for all file operations of a process, including its workers. */
+/** Limits how many files are copied at once: each copy blocks one of Node's four threads for the file operations of a process. */
 const limit = pLimit(2)
 
 /** @param mode that of Node's own function, such as `constants.COPYFILE_EXCL` */

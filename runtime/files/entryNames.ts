@@ -2,21 +2,21 @@ import { isUtf8 } from 'node:buffer'
 import { type Entry, getFileNameLowLevel } from 'yauzl'
 
 const SAYS_UTF8 = 0x800
-/** Extra field in which some programs store the name in UTF-8, in addition to the system's encoding. */
+/** Id of the field in which some programs store an entry's name in UTF-8, in addition to the system's encoding. */
 const UNICODE_NAME = 0x7075
 
 /** Encodings that Windows has used for names in archives, depending on its language. */
 const ENCODINGS = ['gb18030', 'big5', 'cp932', 'cp949', 'cp866', 'cp437', 'cp850']
-/** Below this confidence, the detected encoding is ignored. */
+/** Minimum confidence, from 0 to 1, with which the encoding of an archive's names has to be detected. */
 const MIN_CONFIDENCE = 0.025
 
-/** Reads an entry's name. Many programs write UTF-8 without the flag for it, and other names are hardly ever valid UTF-8. */
+/** Reads the name of an archive's entry. Many programs write UTF-8 without saying so, and other names are hardly ever valid UTF-8. */
 export function getName({ generalPurposeBitFlag, fileNameRaw, extraFields }: Entry): string {
   const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | SAYS_UTF8 : generalPurposeBitFlag
   return getFileNameLowLevel(flags, fileNameRaw, extraFields, false)
 }
 
-/** Decodes the names in other encodings. Archives do not tell these, so the encoding is detected from all names together. */
+/** Decodes names that are not in UTF-8. Archives do not tell the encoding, so it is detected from all names together. */
 export async function decodeNames(entries: Entry[]): Promise<void> {
   const unclear = entries.filter(
     ({ generalPurposeBitFlag, fileNameRaw, extraFields }) =>

@@ -1,6 +1,6 @@
-/** Maximum length of a name on any disk. */
+/** Maximum length of a file's name on any disk, in characters. */
 const MAX_NAME_LENGTH = 255
-/** Maximum number of folders and files in a path. Games have far fewer. */
+/** Maximum number of folders and files in a path. Those of games have far fewer. */
 const MAX_DEPTH = 32
 
 /**

@@ -56,7 +56,7 @@ test.runIf(hasOtherDisk)('files are copied where disks differ', async () => {
   await linkOrCopyFile(from, join(far, 'a'))
   await linkWithTimeoutOrCopy(from, join(far, 'b'))
   expect(await Promise.all([read(join(far, 'a')), read(join(far, 'b')), isHardLinked(from, join(far, 'a'))])).toEqual(['content', 'content', false])
-  // A copy would not be shared.
+  // A copy on another disk would not be shared.
   await expect(hardLinkFiles(from, join(far, 'a'))).rejects.toMatchObject({ name: 'OtherDiskError' })
   await writeFile(join(far, 'a'), 'changed')
   await expect(linkOrCopyFile(from, join(far, 'a'))).rejects.toMatchObject({ code: 'EEXIST' })
@@ -98,7 +98,7 @@ test('a tree is copied around what is already there', async () => {
   await mkdir(join(from, 'sub', 'skipped'), { recursive: true })
   await mkdir(join(to, 'sub'), { recursive: true })
   for (const name of ['old', 'sub/old', 'sub/new', 'sub/skipped/file']) await writeFile(join(from, name), 'new')
-  // Read-only, as on a CD.
+  // Some files are read-only, as on a CD.
   await chmod(join(from, 'sub/new'), 0o444)
   for (const name of ['old', 'sub/old']) await writeFile(join(to, name), 'old')
   // If they were followed, two links back into the folder would make an endless copy.

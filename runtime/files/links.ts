@@ -110,7 +110,7 @@ async function makeOneFile(root: string, file: string): Promise<void> {
   }
   if (!fileStats) {
     await link(root, file).catch(async (error) => {
-      // The shared file was only created for this link.
+      // The shared file was only created for this link, which has failed.
       if (!rootStats) await unlink(root)
       throw error
     })
@@ -122,7 +122,8 @@ async function makeOneFile(root: string, file: string): Promise<void> {
 }
 
 /**
- * Makes both the same file again, after a program has replaced the instance's file. The new content becomes the shared one.
+ * Makes a shared file and an instance's file the same again, after a program has replaced the instance's. The new content becomes
+ * the shared one.
  * @param combine returns the content that all instances get
  */
 export async function restoreHardLink(root: string, file: string, combine = async (latest: Buffer) => latest): Promise<void> {
@@ -132,7 +133,7 @@ export async function restoreHardLink(root: string, file: string, combine = asyn
   await hardLinkFiles(root, file)
 }
 
-/** Gives the instance its own copy of the shared file. */
+/** Gives the instance its own copy of a file that it shares with others. */
 export async function unHardLinkFiles(root: string, file: string): Promise<void> {
   if (await isHardLinked(root, file)) await replaceBy(file, (beside) => copyFile(root, beside))
 }

@@ -4,7 +4,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 import { assertPath, EEXIST_ERROR, ENOENT_ERROR, isDirectory, isSystemError, missing } from './presence.ts'
 import { isInside } from './resolveInside.ts'
 
-/** Functions that tell whether a folder is there, by the folder's path. */
+/** Functions that tell whether the disk of a folder is connected, by the folder's path. */
 const guards = new Map<string, () => Promise<boolean>>()
 
 /** Lets `makeFolder` reject while the folder's disk is not connected. New files would otherwise be created in the empty mount point. */

@@ -19,7 +19,7 @@ type Copies = Map<string, Promise<string>>
 
 /**
  * Moves a file or folder to a path at which nothing exists. On another disk, it is copied, and the source stays.
- * @param copies what was copied before from the same folder
+ * @param copies files that were copied before from the same folder
  * @returns a function that undoes the move
  */
 export async function move(from: string, to: string, copies: Copies = new Map()): Promise<() => Promise<void>> {
@@ -90,13 +90,13 @@ async function copyLink(from: string, to: string, signal: AbortSignal): Promise<
   })
 }
 
-/** Explains why a file could not be created. Disks for Windows do not support all names, and Linux then reports the new file as missing. */
+/** Explains why a file could not be created. Disks for Windows refuse some names, and Linux then reports the new file as missing. */
 function explainRefusal(cause: unknown, from: string, to: string): unknown {
   if (!isSystemError(cause, ENOENT_ERROR, 'EINVAL') || isNameForWindows(basename(to))) return cause
   return new AnyError('NameRefusedError', `The new disk cannot keep the name of ${from}`, { cause }, { file: from })
 }
 
-/** Some disks treat "Island" and "island" as the same name. Without this check, the worlds of two games would be mixed. */
+/** Copies a file, but never over another. Some disks treat "Island" and "island" as the same name, and would mix two worlds. */
 async function copyNew(from: string, to: string): Promise<void> {
   await copyFile(from, to, constants.COPYFILE_EXCL).catch((cause) => {
     if (!isSystemError(cause, EEXIST_ERROR)) throw cause
@@ -107,7 +107,7 @@ async function copyNew(from: string, to: string): Promise<void> {
 /** Folders to which every game has links, but which it does not need. A copy for each game would fill the disk. */
 const SHARED_BY_ALL = ['libraries', 'versions']
 
-/** Copies the world or pack behind a link, because the disk supports no links. */
+/** Copies the world or pack to which a link leads, because the new disk supports no links. */
 async function copyTarget(target: string, link: string, to: string, signal: AbortSignal): Promise<void> {
   // Copying a folder into itself would never end.
   if (SHARED_BY_ALL.includes(basename(link)) || [link, to].some((path) => isInside(target, path))) return
@@ -125,7 +125,7 @@ const LINKED_FOLDERS = ['instances', 'resourcepacks', 'saves', 'shaderpacks']
  * @param oldRoot undefined if it is not known. Then only dead links are repaired, if `newRoot` has the end of their path
  */
 export async function repointLinks(folder: string, oldRoot: string | undefined, newRoot: string): Promise<void> {
-  // A folder that cannot be read must not stop the repair of the others.
+  // A folder that cannot be read must not stop the repair of links in the others.
   for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) {
@@ -148,7 +148,7 @@ async function findNewTarget(link: string, oldRoot: string | undefined, newRoot:
   if (oldRoot) return getMovedPath(target, oldRoot, newRoot)
   if (await exists(link)) return undefined
   const names = resolve(target).split(sep)
-  // The longest end of the path comes first, because a game's own world may have the same name as a shared one.
+  // The longest end of the link's old path is tried first, because a game's own world may have the same name as a shared one.
   for (const [start, name] of names.entries()) {
     const place = join(newRoot, ...names.slice(start))
     if (LINKED_FOLDERS.includes(name) && (await exists(place))) return place

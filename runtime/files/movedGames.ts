@@ -5,15 +5,15 @@ import { isInside } from './resolveInside.ts'
 let folder = ''
 let earlierFolders: string[] = []
 
-/** Sets the folder in which the games are now, and all earlier ones. */
+/** Sets the folder with all games, and those in which it was before. */
 export function setGameFolders(now: string, earlier: string[]) {
   folder = now
   earlierFolders = earlier
 }
 
 /**
- * Converts a stored path to where the games are now. Has to be called for every stored path when it is read. Returns the path as it
- * is if there is no such file among the games.
+ * Converts the stored path of a game's file after the folder with all games has moved. Has to be called for every stored path when
+ * it is read. Returns the path as it is if there is no such file among the games.
  */
 export async function findMoved(path: string): Promise<string> {
   for (const earlier of earlierFolders) {

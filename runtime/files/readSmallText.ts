@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { InternalError } from '#shared/exceptions/AnyError'
 import { handleOnlyNotFound } from './presence.ts'
 
-/** Maximum size, in bytes. Settings need far less, but a small modpack can contain a file whose lines would fill the memory. */
+/** Maximum size of a file with settings, in bytes. A small modpack can contain one that unpacks to more than the memory holds. */
 const MAX_SIZE = 1024 * 1024
 
 /** Text of a file with settings; undefined if it does not exist. */

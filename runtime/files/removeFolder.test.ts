@@ -15,7 +15,7 @@ const fail = (code: string) => Promise.reject(Object.assign(new Error(code), { c
 async function makeTree(path: string) {
   await mkdir(join(path, 'inner/empty'), { recursive: true })
   for (const name of ['one', 'two', 'inner/three']) await writeFile(join(path, name), '')
-  // Windows marks folders with their own icon like this.
+  // Windows marks folders that have their own icon as read-only.
   await chmod(join(path, 'inner/empty'), 0o555)
 }
 

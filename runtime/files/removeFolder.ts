@@ -5,7 +5,7 @@ import pLimit from 'p-limit'
 import { handleOnlyNotFound, isSystemError } from './presence.ts'
 import { runWithLimit } from './runWithLimit.ts'
 
-/** Pause between two attempts, in ms. Virus scanners lock files for a moment, and a program that is quitting may still write one. */
+/** Pause before trying again to delete a file, in ms. Virus scanners and programs that are quitting lock files for a moment. */
 const PAUSE = 100
 const ATTEMPTS = 3
 
@@ -17,7 +17,7 @@ const limit = pLimit(2)
  * the system refuses to delete the link.
  */
 export async function removeFolder(path: string): Promise<void> {
-  // With a separator at its end, the path would be that of the link's target.
+  // With a separator at its end, the path of a link would be that of the link's target.
   const place = resolve(path)
   for (let attempt = 1; ; attempt++) {
     try {

@@ -4,7 +4,7 @@ import * as fs from 'node:fs'
 import * as later from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** How long to try again, in ms. Virus scanners and the search index lock new files for a moment, and Windows cannot move these. */
+/** How long to try again to rename a file, in ms. Virus scanners lock new files for a moment, and Windows cannot move these. */
 const PATIENCE = 1500
 const PAUSE = 50
 

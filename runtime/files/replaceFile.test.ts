@@ -13,7 +13,7 @@ const root = createTestFolder()
 const program = join(root, 'program.mjs')
 const file = join(root, 'file.json')
 
-/** Saves a list again and again, which gets longer each time and contains its own length. */
+/** A program that saves a list again and again. The list gets longer each time, and contains its own length. */
 const source = `
   import { replaceFile } from './replaceFile.mjs'
   const [file, size] = process.argv.slice(2)

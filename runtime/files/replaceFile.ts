@@ -16,10 +16,10 @@ interface ReplaceOptions {
 /** Permissions for files that may contain secrets. */
 export const OWNER_ONLY = 0o600
 
-/** Timeout for replacing before the file is overwritten, in ms. Enough for a virus scanner, and short for frequent saving. */
+/** How long to try to replace a file before overwriting it, in ms. Enough for a virus scanner, and short for frequent saving. */
 const PATIENCE_BEFORE_OVERWRITE = 300
 
-/** New files that are not in their places yet. Deleted when the process exits. */
+/** Paths of new files that have not replaced the old ones yet. Deleted when the process exits. */
 const unfinished = new Set<string>()
 process.once('exit', () => {
   try {
@@ -29,7 +29,7 @@ process.once('exit', () => {
   }
 })
 
-/** The last requested write, by path. */
+/** The last requested write to each file, by path. The next one waits for it. */
 const writes = new Map<string, Promise<void>>()
 
 /**
@@ -70,7 +70,7 @@ async function replaceNow(path: string, content: Uint8Array | string, { overwrit
   }
 }
 
-/** Writes the new file to the disk, with the owner and permissions of the old one. */
+/** Writes the new version of a file to the disk, with the owner and permissions of the old one. */
 async function writeSuccessor(oldPath: string, path: string, content: Uint8Array | string, mode?: number) {
   const old = await stat(oldPath).catch(() => undefined)
   mode ??= old?.mode

@@ -19,7 +19,7 @@ export async function requireRoom(files: MissingFile[], folder: string): Promise
   throw new AnyError('NoRoomError', `${folder} has ${free} left for files of ${needed}.`, {}, { needed, free })
 }
 
-/** Whether the disk supports copies that need no space until they or the original change. */
+/** Whether the disk supports copies of files that need no space until they or the original change. */
 async function takesNoRoom(file: string, folder: string): Promise<boolean> {
   const copy = join(folder, '.copy')
   const isShared = await copyFile(file, copy, constants.COPYFILE_FICLONE_FORCE).then(

@@ -1,9 +1,10 @@
-/** Number of items that are worked on at once in each call. */
+/** Number of files or folders that each call works on at once. */
 const CONCURRENCY = 8
 
 /**
- * Works on all items, and on those that `work` returns, such as the content of a folder. Only a few at once, so that other file
- * operations need not wait. After an error, no more work begins, and the promise rejects once the running work has ended.
+ * Works on all items, such as files, and on those that `work` returns, such as the content of a folder. Only a few at once, so
+ * that other file operations need not wait. After an error, no more work begins, and the promise rejects once the running work has
+ * ended.
  */
 export function runWithLimit<Item>(items: Item[], work: (item: Item) => Promise<Item[] | void>): Promise<void> {
   const waiting = [...items]

@@ -22,6 +22,7 @@ export interface SafeIO<Data> {
 }
 
 /**
+ * Creates the functions for reading and writing a JSON file of the launcher.
  * @param legacyPaths where earlier versions stored the file, the latest first
  * @param defaultValue returns the first content, if the file is at none of these paths
  */
@@ -41,7 +42,7 @@ export function createSafeFile<Data>(
         await replaceFile(path, await readFile(legacyPath))
         return true
       } catch {
-        // The file may be at the next path.
+        // An earlier version may have stored the file at the next path.
       }
     }
     return false
@@ -58,7 +59,7 @@ export function createSafeFile<Data>(
       try {
         return await readStored(path, serializer, logger)
       } catch (error) {
-        // The next write replaces the damaged file.
+        // The damaged file is copied, because the next write replaces it.
         if (!isSystemError(error, ENOENT_ERROR)) logger?.error(await setAside(path).catch(() => error as Error))
         return serializer.deserialize(Buffer.alloc(0))
       }

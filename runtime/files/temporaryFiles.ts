@@ -7,10 +7,10 @@ import { walkFolder } from './walkFolder.js'
 
 const TEMPORARY_NAME = /^(\..{0,40}\.)[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
 
-/** Beginning of the temporary names for a name. It has a limit, because some names are as long as disks allow. */
+/** Returns how the names of a file's temporary files begin. Shortened, because some names are as long as disks allow. */
 const getStart = (name: string) => TEMPORARY_NAME.exec(name)?.[1] ?? `.${name.slice(0, 40)}.`
 
-/** Path beside a file or folder at which its successor is created. */
+/** Returns a path beside a file or folder at which its new version is created. */
 export const getTemporaryPath = (path: string) => join(dirname(path), getStart(basename(path)) + randomUUID())
 
 /**

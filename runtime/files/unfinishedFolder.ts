@@ -3,13 +3,13 @@ import { exists } from './presence.ts'
 import { removeFolder } from './removeFolder.ts'
 import { rename } from './rename.js'
 
-/** How long to wait for locked files, in ms. Virus scanners check every file of a new folder. */
+/** How long to wait until the new folder can be renamed, in ms. Virus scanners check, and lock, every file in it. */
 const PATIENCE = 15_000
 
-/** Path at which a folder is created in several steps. */
+/** Returns the path at which a folder is created before it gets its own name, so that it is never seen incomplete. */
 export const getUnfinishedPath = (folder: string) => join(dirname(folder), `.${basename(folder)}`)
 
-/** Moves the unfinished folder to its own name. An existing folder is replaced as a whole, or stays if there is an error. */
+/** Moves a complete new folder to its own name. An existing folder is replaced as a whole, or stays if there is an error. */
 export async function finishFolder(folder: string): Promise<void> {
   const unfinished = getUnfinishedPath(folder)
   const old = `${unfinished}-old`
@@ -23,6 +23,6 @@ export async function finishFolder(folder: string): Promise<void> {
     if (hasOld) await rename(old, folder)
     throw error
   }
-  // A program may have a file in it open. The next call deletes the folder.
+  // A program may have a file in the old folder open. The next call deletes the folder.
   await remove().catch(() => {})
 }

@@ -16,7 +16,7 @@ export function isValidPathName(path: string): boolean {
   return /^[\w\s\-./\\:()[\]{}'"!@#$%^&+=;~`,]+$/.test(path)
 }
 
-/** Whether the folder looks as if the launcher had used it before. */
+/** Whether the folder looks as if it already contained the launcher's game data. */
 async function isExistedTarqDir(path: string): Promise<boolean> {
   const names = await readdirIfPresent(path)
   return GAME_DATA_FOLDERS.every((name) => names.includes(name))
@@ -51,7 +51,7 @@ export async function validateDirectory(platform: Pick<Environment, 'os'>, path:
   }
 }
 
-/** Rejects if the launcher cannot create files in the folder. It has to be tried, because on Windows the permissions do not tell it. */
+/** Rejects if the launcher cannot create files in the folder. It has to be tried, as Windows' permissions do not tell it. */
 export async function tryWriting(folder: string) {
   const probe = join(folder, `.${randomBytes(16).toString('hex')}`)
   // On a full disk, an empty file is created before writing fails. It has to be deleted, too.

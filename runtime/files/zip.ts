@@ -11,7 +11,7 @@ import { decodeNames, getName } from './entryNames.ts'
 
 export type { Entry, ZipFile }
 
-/** The exact name of an entry, or a function that tests entries. */
+/** The exact name of an archive's entry, or a function that tests entries. */
 type EntryQuery = string | ((entry: Entry) => boolean)
 
 /**
@@ -36,7 +36,7 @@ function explainFailure(cause: Error, file = ''): never {
   throw new AnyError('InvalidZipFile', 'Invalid zip file', { cause }, { file })
 }
 
-/** Yields the entries in the order of the archive's directory. Names of folders end with "/". Only works once for each open archive. */
+/** Yields the entries of an archive in their stored order. Names of folders end with "/". Only works once for each open archive. */
 export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry, void> {
   for await (const entry of zip.eachEntry()) {
     entry.fileName = getName(entry)
@@ -44,7 +44,7 @@ export async function* walkEntriesGenerator(zip: ZipFile): AsyncGenerator<Entry,
   }
 }
 
-/** Finds the entry for each query, in one pass. If several match, the last one counts. */
+/** Finds the archive's entry for each query, in one pass. If several match, the last one counts. */
 export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promise<(Entry | undefined)[]> {
   const found: (Entry | undefined)[] = queries.map(() => undefined)
   for await (const entry of walkEntriesGenerator(zip)) {
@@ -55,7 +55,7 @@ export async function filterEntries(zip: ZipFile, queries: EntryQuery[]): Promis
   return found
 }
 
-/** Returns all entries, in a fraction of the time that `walkEntriesGenerator` needs. */
+/** Returns all entries of an archive, in a fraction of the time that `walkEntriesGenerator` needs. */
 export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   return new Promise((resolve, reject) => {
     const entries: Entry[] = []
@@ -84,7 +84,7 @@ export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
   })
 }
 
-/** Returns the entries by name. If several have the same name, the last one counts. */
+/** Returns an archive's entries by name. If several have the same name, the last one counts. */
 export function getEntriesRecord(entries: Entry[]): Record<string, Entry> {
   return Object.fromEntries(entries.map((entry) => [entry.fileName, entry]))
 }
@@ -93,15 +93,15 @@ export function openEntryReadStream(zip: ZipFile, entry: Entry, options?: ZipFil
   return zip.openReadStreamPromise(entry, options)
 }
 
-/** Up to this size, in bytes, entries are unpacked without leaving the thread. This is faster for the thousands of classes in a mod. */
+/** Maximum size, in bytes, of entries that are unpacked in this thread: faster for the thousands of classes in a mod. */
 const SMALL_ENTRY = 64 * 1024
 
-/** Up to this size, in bytes, entries are unpacked in one piece. This is faster than a stream. */
+/** Maximum size, in bytes, of entries that are unpacked in one piece. This is faster than a stream. */
 const LARGE_ENTRY = 16 * 1024 * 1024
 
 const inflateAside = promisify<Buffer, ZlibOptions, Buffer>(inflateRaw)
 
-/** Returns the whole content of an entry. For small files, such as manifests. */
+/** Returns the whole content of an archive's entry. For small files, such as manifests. */
 export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOptions): Promise<Buffer> {
   const largestSize = Math.max(entry.compressedSize, entry.uncompressedSize)
   if (largestSize > LARGE_ENTRY || options || !zip.isOpen || !entry.canDecodeFileData()) {
@@ -125,7 +125,7 @@ export async function readEntry(zip: ZipFile, entry: Entry, options?: ZipFileOpt
 async function readPackedData(zip: ZipFile, entry: Entry): Promise<Buffer> {
   const { reader } = zip as ZipFile & { reader: Pick<ArchiveReader, 'read'> & { ref(): void; unref(): void } }
   const data = Buffer.alloc(entry.compressedSize)
-  // Keeps the file open until the data has been read, even if the archive is closed meanwhile.
+  // Keeps the archive's file open until the entry has been read, even if the archive is closed meanwhile.
   reader.ref()
   try {
     const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })
