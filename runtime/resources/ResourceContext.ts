@@ -9,31 +9,31 @@ import type { ParsedResource } from './parsers/parseResource.ts'
 import type { ResourceParseRequest } from './parsers/ResourceTypeParser.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
 
-/** New metadata of a content from another source than its file, such as a market. */
+/** New metadata of a mod, pack or world from another source than its file, such as a market. */
 export interface ResourceMetadataUpdate extends ResourceUpdate {
-  /** More URIs of the content, including URLs for downloading it. */
+  /** More URIs of the same file, including URLs for downloading it. */
   uris?: string[]
 }
 
 export interface ResourceEvents {
   /** A file of a watched folder was read, or was already known. */
   resourceParsed: [sha1: string, domain: ResourceDomain, metadata: ResourceMetadata]
-  /** New metadata has been stored. All watched folders show it. */
+  /** New metadata has been stored, which all watched folders show. */
   resourceUpdate: [updates: ResourceMetadataUpdate[]]
-  /** An update lacks the hash of its content. */
+  /** An update of metadata lacks the hash of the file that it is about. */
   resourceUpdateMetadataError: [update: ResourceMetadataUpdate, error: Error]
 }
 
 export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndFileType'> {
   db: ResourceDatabase
-  /** Queues a write, which soon runs in a common transaction with others. */
+  /** Queues a write to the resource index, which soon runs in a common transaction with others. */
   writeSoon(write: Write): void
   parse(request: ResourceParseRequest): Promise<ParsedResource>
   logger: Logger
   /** Path of the game data folder. */
   root: string
   eventBus: EventEmitter<ResourceEvents>
-  /** Hashes of contents that were read again since the launcher's start, because newer parsers may find more. */
+  /** Hashes of files that were read again since the launcher's start, because newer parsers may find more in them. */
   contentsReadAgain: Set<string>
 }
 

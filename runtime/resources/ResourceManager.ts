@@ -22,12 +22,12 @@ import { isSnapshotValid, takeSnapshot } from './snapshots.ts'
 /** The resource index: stores the metadata of mods, packs and worlds, and watches their folders. */
 export class ResourceManager {
   readonly #watched = new Map<string, ResourceWatcher>()
-  /** Shared folders, by the folder whose files are kept there, too. */
+  /** Folders that all instances share, by the instance's folder whose files are kept there, too. */
   readonly #primaries = new Map<string, string>()
 
   constructor(@Inject(kResourceContext) readonly context: ResourceContext) {}
 
-  /** SHA-1 of the content with this URI, such as a market's id or a download URL. */
+  /** Returns the SHA-1 of the file with this URI, such as a market's id or a download URL. */
   async getHashByUri(uri: string): Promise<string | undefined> {
     return (await this.getHashesByUris([uri]))[0]
   }
@@ -69,7 +69,7 @@ export class ResourceManager {
     return (await this.getSnapshotsByDomainedPath([path]))[0]
   }
 
-  /** Known files in a folder, at any depth. */
+  /** Returns what the index knows about the files in a folder, at any depth. */
   getSnapshotsUnderDomainedPath(path: string): Promise<ResourceSnapshot[]> {
     return this.#db.selectFrom('snapshots').selectAll().where(isUnderDomainedPath(path)).execute()
   }
@@ -84,7 +84,7 @@ export class ResourceManager {
     return !!(await this.validateSnapshotFile(snapshot))
   }
 
-  /** File of a snapshot; undefined if it was deleted or changed since. */
+  /** Returns the file that a snapshot describes; undefined if it was deleted or changed since. */
   async validateSnapshotFile(snapshot: ResourceSnapshot): Promise<ResourceFile | undefined> {
     const file = await getFile(this.getSnapshotPath(snapshot))
     if (!file || isSnapshotValid(file, snapshot)) return file
@@ -142,8 +142,8 @@ export class ResourceManager {
   }
 
   /**
-   * Mirrors the files of a folder in a state.
-   * @param runJob runs the work on each file, and may delay it
+   * Keeps a state, which pages follow, equal to the files of a folder.
+   * @param runJob runs the reading of each file, and may delay it
    */
   watch(folder: string, domain: ResourceDomain, runJob: JobRunner, state = new ResourceState()): ResourceWatcher {
     const watcher = watchResourcesDirectory(
@@ -165,14 +165,14 @@ export class ResourceManager {
     return this.#watched.get(this.#primaries.get(folder) ?? folder)
   }
 
-  /** Keeps the files of a folder in the shared folder of the same kind, too. */
+  /** Keeps the files of an instance's folder in the shared folder of the same kind, too. */
   watchSecondary(folder: string, domain: ResourceDomain) {
     const primary = join(this.context.root, domain)
     this.#primaries.set(folder, primary)
     return watchResourceSecondaryDirectory(join(folder, domain), primary, this.context, () => this.#primaries.delete(folder))
   }
 
-  /** Stores new metadata and reports it to all watched folders. */
+  /** Stores new metadata of files, and reports it to all watched folders. */
   async updateMetadata(updates: ResourceMetadataUpdate[]): Promise<[]> {
     if (updates.length === 0) return []
     const { eventBus } = this.context

@@ -7,7 +7,7 @@ export interface ResourceThread extends Omit<ResourceWorker, 'checksum'> {
   checksumAll: typeof checksumAll
 }
 
-/** Distributes calls over threads. Each thread starts only when all before it are busy. */
+/** Distributes the reading of files over threads. Each thread starts only when all before it are busy. */
 export function spreadOverThreads(threads: ResourceThread[]): ResourceWorker {
   // Threads are started in separate turns of the event loop. Starting all at once would block the windows.
   let turn: Promise<unknown> = Promise.resolve()

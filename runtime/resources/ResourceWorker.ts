@@ -12,7 +12,7 @@ export interface ResourceWorker {
   /** SHA-1 of a file and the usual extension for its content: "zip" also for jars, empty if unknown. */
   hashAndFileType(path: string, size: number, isDirectory?: boolean): Promise<[sha1: string, fileType: string]>
   /**
-   * Reads the metadata of a mod, a pack or a world.
+   * Reads the metadata of a mod, a pack or a world from its file.
    * @param imageFolder folder in which its icons are stored
    */
   parse(request: ResourceParseRequest, imageFolder: string): Promise<ParsedResource>

@@ -6,7 +6,7 @@ import { getSerializedError } from '../core/errors/getSerializedError.ts'
 /** Size, in bytes, up to which a file is read in one piece. */
 const THREASHOLD = 65536 * 20
 
-/** Reused for all files: allocating memory for each one takes several times as long as computing its digest. */
+/** Memory into which all files are read: allocating it for each one takes several times as long as computing its digest. */
 const chunk = Buffer.allocUnsafeSlow(THREASHOLD)
 
 /**
@@ -41,7 +41,7 @@ export function* readChunks(path: string): Generator<Buffer> {
 
 export type FileToRead = [path: string, algorithm: string]
 
-/** Digest or error of each file. */
+/** Digest or error of each file whose checksum was requested. */
 export type ChecksumOutcomes = PromiseSettledResult<string | number | undefined>[]
 
 export async function checksumAll(files: FileToRead[]): Promise<ChecksumOutcomes> {

@@ -5,7 +5,7 @@ import { inSlices } from './inSlices.ts'
 
 /** Path as the index stores it: relative to the game data folder, and with "/" on every system. */
 export function getDomainedPath(path: string, root: string): string {
-  // Almost all files are in the game data folder. `relative` takes many times as long, which matters for hundreds of files.
+  // Almost all files are in the game data folder, and need no `relative`, which takes many times as long for hundreds of files.
   const isInRoot = path.startsWith(root) && path[root.length] === sep
   return (isInRoot ? path.slice(root.length + 1) : relative(root, path)).replaceAll(sep, '/')
 }
@@ -18,7 +18,7 @@ export const shouldIgnoreFile = (name: string) =>
   // Hidden files can also be the new version of a file while it is being written.
   name.startsWith('.') || ['.pending', '.DS_Store', '.backup', '.gitkeep', '.gitignore', '.rartemp'].some((end) => name.endsWith(end))
 
-/** Properties of a file or folder, or of a link's target; undefined on an error. */
+/** Returns the properties of a file or folder, or of a link's target; undefined on an error. */
 export async function getFile(path: string, fileName = basename(path)): Promise<ResourceFile | undefined> {
   const stats = await stat(path).catch(() => undefined)
   if (!stats) return undefined

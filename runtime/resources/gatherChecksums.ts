@@ -2,8 +2,8 @@ import type { ChecksumOutcomes, FileToRead } from './checksumSync.ts'
 import type { ResourceWorker } from './ResourceWorker.ts'
 
 /**
- * Combines all requests of one turn of the event loop into a single message. For the game's thousands of small files, separate ones
- * would take longer than the reading.
+ * Combines all requests for checksums in one turn of the event loop into a single message to the thread. For the game's thousands
+ * of small files, separate ones would take longer than the reading.
  */
 export function gatherChecksums(computeAll: (files: FileToRead[]) => Promise<ChecksumOutcomes>): ResourceWorker['checksum'] {
   let next: { files: FileToRead[]; outcomes: Promise<ChecksumOutcomes> } | undefined

@@ -16,10 +16,10 @@ export async function hashAndFiletypeResource(path: string, _size?: number, isDi
   return [hashResource(path), await getFileType(path)]
 }
 
-/** Number of bytes that are enough to detect the type of nearly every file. */
+/** Number of a file's first bytes that are enough to detect the type of nearly every file. */
 const HEAD_SIZE = 4100
 
-/** Jars, packs and worlds all have the type "zip". Their parsers tell them apart. */
+/** Returns the usual extension for a file's content. It is "zip" for jars, packs and worlds alike: their parsers tell them apart. */
 async function getFileType(path: string): Promise<string> {
   const head = readHead(path)
   const signature = head.toString('latin1', 0, 4)

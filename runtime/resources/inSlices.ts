@@ -1,4 +1,4 @@
-/** Number of values for one statement. SQLite limits them. */
+/** Maximum number of values in one SQL statement. SQLite limits them. */
 const STATEMENT_SIZE = 1000
 
 export async function inSlices<Item, Row>(items: Item[], run: (slice: Item[]) => Promise<Row[]>, size = STATEMENT_SIZE): Promise<Row[]> {

@@ -1,6 +1,6 @@
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 
-/** Kinds of metadata. Each has its own column in the database. */
+/** Kinds of metadata that mods, packs and worlds can have. Each has its own column in the database. */
 export const metadataKinds = [
   'neoforge',
   'forge',
@@ -22,7 +22,7 @@ export const metadataKinds = [
   'modrinth',
 ] as const satisfies (keyof ResourceMetadata)[]
 
-/** Metadata as stored in the database, with null for missing kinds. */
+/** Metadata of a mod, pack or world as stored in the database, with null for missing kinds. */
 export type MetadataColumns = { [Kind in keyof ResourceMetadata]?: ResourceMetadata[Kind] | null }
 
 /** Copies only the metadata from a record with other fields. */

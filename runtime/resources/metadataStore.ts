@@ -20,14 +20,14 @@ const unreadableFileErrors: ParseExceptions['code'][] = [
   'PermissionError',
 ]
 
-/** Copies only existing kinds. A content has one or two of them, and callers may request hundreds of contents. */
+/** Copies only existing kinds of metadata. A file has one or two of them, and callers may request hundreds of files. */
 function pickKnown(record: MetadataColumns): ResourceMetadata {
   const metadata = pickMetadata(record)
   for (const kind of metadataKinds) if (metadata[kind] === null || metadata[kind] === undefined) delete metadata[kind]
   return metadata
 }
 
-/** Reads metadata and icons by hash. Unknown contents are missing in the result. */
+/** Reads the stored metadata and icons of files by their SHA-1. Unknown files are missing in the result. */
 export async function readMetadata(hashes: string[], { db }: ResourceContext): Promise<Map<string, StoredMetadata>> {
   const rows = await inSlices(hashes, (slice) => db.selectFrom('resources').selectAll().select(selectIcons).where('sha1', 'in', slice).execute())
   return new Map(rows.map((row) => [row.sha1, { ...pickKnown(row), icons: row.icons ?? [] }]))
@@ -40,7 +40,7 @@ const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
   shaderpacks: ['shaderpack'],
 }
 
-/** Older parsers missed some of the mods that are nested in jars for Forge and NeoForge. */
+/** Whether nested mods may be missing in a mod's metadata: older parsers overlooked some for Forge and NeoForge. */
 const lacksMods = ({ forge, neoforge }: StoredMetadata) => [forge, neoforge].some((mod) => mod && !mod.carriedMods)
 
 /**
@@ -59,7 +59,7 @@ export function isWorthReadingAgain(
   return !!isIncomplete && !file.isDirectory && !contentsReadAgain.has(sha1)
 }
 
-/** Returns the stored metadata of a content together with the job's. Reads the file if nothing is stored. */
+/** Returns the stored metadata of a file together with the job's. Reads the file if nothing is stored. */
 export async function getOrParseMetadata(
   file: ResourceFile,
   { sha1, fileType }: ResourceSnapshot,
@@ -95,7 +95,7 @@ export async function getOrParseMetadata(
 
 const isEmpty = (metadata: StoredMetadata) => !metadata.icons?.length && !metadataKinds.some((kind) => metadata[kind])
 
-/** Adds to the stored metadata of a content. Never deletes any. */
+/** Adds to the stored metadata of a file. Never deletes any. */
 export async function upsertMetadata(
   sha1: string,
   { db }: Pick<ResourceContext, 'db'>,

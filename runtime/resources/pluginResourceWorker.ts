@@ -14,7 +14,7 @@ import { kResourceContext, type ResourceContext, type ResourceEvents } from './R
 import { spreadOverThreads, type ResourceThread } from './ResourceThreads.ts'
 import { kResourceWorker, type ResourceWorker } from './ResourceWorker.ts'
 
-/** Number of threads. With a single one, reading the archives of a large modpack takes several times as long. */
+/** Maximum number of threads that read mods, packs and worlds. With a single one, a large modpack takes several times as long. */
 const MAX_THREADS = 4
 
 export function pluginResourceWorker(app: LauncherApp) {

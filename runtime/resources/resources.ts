@@ -2,7 +2,7 @@ import type { Resource, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { pickMetadata, type MetadataColumns } from './metadataKinds.ts'
 
-/** Metadata of a content, as stored in the index. */
+/** Metadata of a mod, pack or world, as stored in the resource index. */
 export type StoredMetadata = MetadataColumns & { name?: string; icons?: string[] }
 
 export function generateResourceV3(file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata): Resource {

@@ -5,7 +5,7 @@ import { inSlices } from './inSlices.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import { toError } from './toError.ts'
 
-/** Whether a file is unchanged since it was read. An older time also means a change. */
+/** Whether a file is unchanged since it was read. An older modification time also means a change. */
 export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean => snapshot?.ino === file.ino && hasSameState(file, snapshot)
 
 type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
@@ -13,8 +13,8 @@ type FileState = Pick<ResourceFile, 'ino' | 'mtime' | 'size'>
 const hasSameState = (file: FileState, { mtime, size }: ResourceSnapshot) => mtime === file.mtime && (size ?? file.size) === file.size
 
 /**
- * Finds the snapshots of unchanged files, by path. Also recognizes files that were renamed or moved to another disk, and links to
- * files that were read elsewhere.
+ * Finds what the resource index knows about unchanged files, by path. Also recognizes files that were renamed or moved to another
+ * disk, and links to files that were read elsewhere.
  */
 export async function findSnapshots(files: ResourceFile[], context: ResourceContext): Promise<Map<string, ResourceSnapshot>> {
   const stored = await inSlices(files, (slice) =>
@@ -55,10 +55,10 @@ export async function findSnapshots(files: ResourceFile[], context: ResourceCont
   return found
 }
 
-/** Whether a modification time can identify a content. Times in whole seconds cannot: archives give the same one to all their files. */
+/** Whether a modification time can identify a file's content. Whole seconds cannot: archives give all their files the same. */
 export const isDistinctiveTime = (mtime: number) => mtime % 1000 !== 0
 
-/** On Windows, inode numbers are often too large for a JavaScript number, so that different files seem to have the same one. */
+/** Whether an inode number can identify a file. On Windows, many are too large for a JavaScript number, and seem to be equal. */
 const isDistinctiveInode = (ino: number) => Number.isSafeInteger(ino)
 
 /** Whether a snapshot probably describes the file's content, even if the file was renamed or moved to another disk. */
@@ -80,7 +80,7 @@ export async function takeSnapshot(file: ResourceFile, context: ResourceContext)
   return snapshot
 }
 
-/** Replaces the previous snapshots for the same paths. */
+/** Stores what was found in files, in place of earlier results for the same paths. */
 async function storeSnapshots(snapshots: ResourceSnapshot[], db: ResourceDatabase): Promise<void> {
   await inSlices(snapshots, (slice) =>
     db

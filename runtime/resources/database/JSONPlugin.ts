@@ -8,7 +8,7 @@ import {
 } from 'kysely'
 import { metadataKinds } from '../metadataKinds.ts'
 
-/** Columns that contain JSON. Other texts may look like JSON: a pack can be called "[1]". */
+/** Columns of the resource index that contain JSON. Other texts may look like JSON: a pack can be called "[1]". */
 const jsonColumns = new Set<string>([...metadataKinds, 'icons'])
 
 const toText = (value: unknown) => (typeof value === 'object' && value !== null ? JSON.stringify(value) : value)
@@ -23,7 +23,7 @@ class JSONTransformer extends OperationNodeTransformer {
   }
 }
 
-/** Lets callers write and read the JSON columns as records. */
+/** Lets callers write and read the JSON columns of the resource index as records. */
 export class JSONPlugin implements KyselyPlugin {
   readonly #transformer = new JSONTransformer()
 

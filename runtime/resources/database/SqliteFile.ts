@@ -10,7 +10,7 @@ export const SQLITE_CORRUPT = 11
 export const SQLITE_CANTOPEN = 14
 export const SQLITE_NOTADB = 26
 
-/** Codes by message: errors that occur while rows are read only have a message. */
+/** SQLite's error codes by message: errors that occur while rows are read only have a message. */
 const codesByMessage = new Map([
   ['database is locked', SQLITE_BUSY],
   ['out of memory', SQLITE_NOMEM],
@@ -19,7 +19,7 @@ const codesByMessage = new Map([
   ['file is not a database', SQLITE_NOTADB],
 ])
 
-/** Limit for cached statements. Without one they would add up, as lists of different lengths need different statements. */
+/** Maximum number of SQL statements that are kept prepared. Lists of different lengths need different ones, which would add up. */
 const MAX_STATEMENTS = 100
 
 export type SqliteError = Error & { code: 'ERR_SQLITE_ERROR'; errcode?: number }
@@ -27,7 +27,7 @@ export type SqliteError = Error & { code: 'ERR_SQLITE_ERROR'; errcode?: number }
 const isSqliteError = (error: unknown): error is SqliteError => (error as SqliteError).code === 'ERR_SQLITE_ERROR'
 
 export function hasSqliteCode({ errcode = 0, message }: SqliteError, ...codes: number[]): boolean {
-  // The higher bits contain details.
+  // The higher bits of SQLite's error code contain details.
   return codes.includes(errcode & 0xff || (codesByMessage.get(message) ?? 0))
 }
 
@@ -53,12 +53,12 @@ export class SqliteFile implements SqliteDatabase {
     this.#handle.close()
   }
 
-  /** SQLite would do this when its connection closes. But prepared statements keep the connection open, and cannot be released. */
+  /** Copies the write-ahead log into the database. SQLite only does so when it closes, which prepared statements prevent. */
   #emptyLog() {
     try {
       this.#handle.exec('pragma wal_checkpoint(truncate)')
     } catch {
-      // The checkpoint fails if the file is damaged. Its content will be read again from the folders.
+      // Copying the log fails if the database is damaged. Its content will be read again from the folders.
     }
   }
 
@@ -77,7 +77,7 @@ export class SqliteFile implements SqliteDatabase {
       all: (parameters) => this.#run(() => statement.all(...parameters).map(withoutBigInts)),
       run: (parameters) => this.#run(() => statement.run(...parameters)),
       *iterate(parameters) {
-        // Uses a statement of its own, since another caller may run the cached one during the iteration.
+        // Uses an SQL statement of its own, since another caller may run the cached one during the iteration.
         for (const row of prepare().iterate(...parameters)) yield withoutBigInts(row)
       },
     }
@@ -99,7 +99,7 @@ export class SqliteFile implements SqliteDatabase {
     }
   }
 
-  /** Opens the file again. The failed statement is not repeated, but the following ones may succeed. */
+  /** Opens the database again. The failed statement is not repeated, but the following ones may succeed. */
   #openAgain() {
     try {
       const handle = this.open()

@@ -1,11 +1,11 @@
 import { Mutex } from 'async-mutex'
 import { CompiledQuery, SqliteDialect, type DatabaseConnection, type Driver, type QueryResult } from 'kysely'
 
-/** The part of a compiled query that is sent to the thread. */
+/** The part of a database query that is sent to the database's thread. */
 export type Statement = Pick<CompiledQuery, 'sql' | 'parameters'>
 
 export interface DatabaseWorker {
-  /** Rejects if the file cannot be opened. */
+  /** Opens the database file. Rejects if that fails. */
   init(): Promise<void>
   executeQuery(statement: Statement): Promise<QueryResult<any>>
   /** Returns the rows of a select statement one by one. */
@@ -13,7 +13,7 @@ export interface DatabaseWorker {
   destroy(): Promise<void>
 }
 
-/** Kysely's dialect for SQLite, with the statements run in another thread. */
+/** Lets Kysely, the query builder, use SQLite in another thread. */
 export class SqliteWorkerDialect extends SqliteDialect {
   constructor(private readonly worker: DatabaseWorker) {
     super({ database: () => Promise.reject(new Error('The database is open on another thread')) })

@@ -10,7 +10,7 @@ export async function createFileDialect(path: string, onError: (error: SqliteErr
   return new SqliteDialect({ database: async () => new SqliteFile(() => open(path, { readOnly }), onError) })
 }
 
-/** Creates a query builder. Its first statement opens the file. */
+/** Creates a query builder for a database. Its first statement opens the file. */
 export function createDatabase<Tables>(dialect: Dialect, logger: Logger): Kysely<Tables> {
   return new Kysely<Tables>({
     dialect,

@@ -9,7 +9,7 @@ export async function loadSqlite() {
     const database = new DatabaseSync(path, options)
     if (options.readOnly) return database
     try {
-      // Changes do not wait for the disk. Those that a system crash destroys are read again from the folders.
+      // Changes of the database do not wait for the disk. Those that a system crash destroys are read again from the folders.
       database.exec('pragma journal_mode = wal; pragma synchronous = normal')
       // The write-ahead log is copied into the database when that is closed. Doing so earlier would block a statement, so the limit
       // is high: 10,000 pages, or 40 MB.

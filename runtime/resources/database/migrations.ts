@@ -4,7 +4,7 @@ import type { Logger } from '../../core/logs/Logger.ts'
 
 type Database = Kysely<any>
 
-/** Columns for metadata, in the order in which they were added. */
+/** Columns of the resource index for metadata, in the order in which they were added. */
 const metadataColumns = [
   'forge',
   'fabric',
@@ -26,7 +26,7 @@ const metadataColumns = [
   'gitlab',
 ]
 
-/** Each migration runs once; the database stores which have run. */
+/** Changes to the tables since older versions of the launcher. Each runs once; the database stores which have run. */
 const ResourceMigrateProvider: MigrationProvider = {
   async getMigrations(): Promise<Record<string, Migration>> {
     return {
@@ -38,7 +38,7 @@ const ResourceMigrateProvider: MigrationProvider = {
   },
 }
 
-/** Updates the tables of any older version. Resolves with whether that succeeded. */
+/** Updates the database of any older version of the launcher. Resolves with whether that succeeded. */
 export async function migrate(db: Database, logger: Logger): Promise<boolean> {
   try {
     const migrator = new Migrator({ db, provider: ResourceMigrateProvider, disableTransactions: true })
@@ -148,7 +148,7 @@ async function fixSnapshotTable(db: Database) {
   await createSnapshotIndexes(db)
 }
 
-/** Not a migration in the list above, because older versions of the launcher refuse a database with unknown migrations. */
+/** Adds a column. Not in the list of migrations, as older versions of the launcher refuse a database with unknown ones. */
 async function addSize(db: Database) {
   if (!(await hasColumn(db, 'snapshots', 'size'))) await db.schema.alterTable('snapshots').addColumn('size', 'integer').execute()
 }

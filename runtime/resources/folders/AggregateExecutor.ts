@@ -1,4 +1,4 @@
-/** Delay between two full batches, in ms. */
+/** Delay between two full batches of values, in ms. */
 const PAUSE = 20
 
 /** Collects values and passes them on in batches: `timeout` after the last value, but at most `limit` after the first. */
@@ -10,7 +10,7 @@ export class AggregateExecutor<Value, Batch> {
   constructor(
     private readonly aggregator: (values: Value[]) => Batch,
     private readonly execute: (batch: Batch) => void,
-    /** In ms, like `limit`. */
+    /** Delay after the last value, in ms. `limit` is in ms, too. */
     readonly timeout: number,
     readonly limit = Infinity,
     /** Maximum number of values in a batch. A full batch is passed on at once. */

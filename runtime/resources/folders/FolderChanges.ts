@@ -5,7 +5,7 @@ import { isDistinctiveTime } from '../snapshots.ts'
 import { AggregateExecutor } from './AggregateExecutor.ts'
 import { FolderWatcher } from './FolderWatcher.ts'
 
-/** Delay, in ms, between a hint and the next look at the folder, and the maximum delay while hints keep coming. */
+/** Delay, in ms, after the system has reported a change in the folder, and the maximum delay while reports keep coming. */
 const LOOK_DELAY = 100
 const LOOK_LIMIT = 500
 
@@ -17,15 +17,15 @@ const MISSING_DELAY = 2000
 
 export interface ChangedFile {
   file: ResourceFile
-  /** Whether the content may have changed although the path and the time are the same. */
+  /** Whether the file's content may have changed although the path and the time are the same. */
   isRewritten: boolean
-  /** Previous path of the file, if it was renamed since the last look. */
+  /** Previous path of the file, if it was renamed since the last comparison. */
   former?: string
 }
 
-/** Finds the changes in a folder by comparing its entries with those of the last look. */
+/** Finds the changes in a folder by comparing its files with those of the last time. */
 export class FolderChanges {
-  /** All entries by path, as they were when last reported as changed. */
+  /** All files of the folder by path, as they were when last reported as changed. */
   readonly #seen = new Map<string, ResourceFile>()
   /** Time of the last change inside each subfolder, by path. A subfolder's own time does not show all of them. */
   readonly #innerChanges = new Map<string, number>()
@@ -33,7 +33,7 @@ export class FolderChanges {
   readonly #hints: AggregateExecutor<void, void>
   #isClosed = false
 
-  /** @param onHint called when the folder may have changed */
+  /** @param onHint called when the system reports that the folder may have changed */
   constructor(
     private readonly folder: string,
     logger: Logger,
@@ -59,12 +59,12 @@ export class FolderChanges {
     this.#hints.push()
   }
 
-  /** Makes the next look report this entry as new. */
+  /** Makes the next comparison report this file as new. */
   forget(path: string) {
     this.#seen.delete(path)
   }
 
-  /** Compares the folder with the last look. If it is missing, as after its disk was removed, all entries are reported as gone. */
+  /** Compares the folder with the last time. If it is missing, as after its disk was removed, all files are reported as gone. */
   async look(): Promise<{ isMissing: boolean; gone: string[]; changed: ChangedFile[] }> {
     const found = await this.#list()
     const files = found ?? []
@@ -118,7 +118,7 @@ export class FolderChanges {
     const innerChange = this.#innerChanges.get(file.path)
     if (!innerChange && isUnchanged(before, file)) return false
     const quietTime = Date.now() - Math.max(file.mtime, innerChange ?? 0)
-    // Some files have a time in the future.
+    // Some files have a time in the future, and would never count as unchanged for long enough.
     if (quietTime < 0 || quietTime >= SETTLE_TIME) return true
     this.#hintAfter(SETTLE_TIME - quietTime)
     return false

@@ -8,15 +8,18 @@ import { AggregateExecutor } from './AggregateExecutor.ts'
 const BATCH_DELAY = 500
 const BATCH_LIMIT = 1000
 
-/** Number of files in a batch. Sending hundreds at once would delay all other calls of the pages. */
+/** Maximum number of files that are sent to the pages at once. Hundreds would delay all other calls of the pages. */
 const BATCH_SIZE = 25
 
-/** @param former previous path of the file, if it was renamed */
+/**
+ * Adds a file to the state that pages follow.
+ * @param former previous path of the file, if it was renamed
+ */
 type ShowFile = (file: ResourceFile, snapshot: ResourceSnapshot, metadata: StoredMetadata, former?: string) => void
 
-/** Mirrors the files of a folder in a state. */
+/** Copies what is known about the files of a folder to a state that pages follow. */
 export class FolderMirror {
-  /** Changes that have to reach the pages in the same batch are one value. */
+  /** Changes that wait to be sent to the pages. Those that have to arrive together are one value. */
   readonly #changes: AggregateExecutor<ResourceOperation[], ResourceOperation[]>
   /** SHA-1 of each file that the state has, or will have after the next batch, by path. */
   readonly #hashes = new Map<string, string>()
@@ -28,7 +31,7 @@ export class FolderMirror {
     this.#changes = new AggregateExecutor((steps) => steps.flat(), commit, BATCH_DELAY, BATCH_LIMIT, BATCH_SIZE)
   }
 
-  /** Runs work that loads data and shows files. Metadata that is updated meanwhile is added afterwards. */
+  /** Runs work that loads stored metadata and shows files. Metadata that is updated meanwhile is added afterwards. */
   async gather(work: (show: ShowFile) => Promise<void>) {
     const news: ResourceUpdate[][] = []
     this.#news.add(news)
@@ -59,12 +62,12 @@ export class FolderMirror {
     this.#tell(updates.filter(({ hash }) => shown.has(hash)))
   }
 
-  /** Sends the changes without waiting for more. */
+  /** Sends the collected changes to the pages without waiting for more. */
   hurry() {
     this.#changes.hurry()
   }
 
-  /** Sends all changes immediately, in one batch. */
+  /** Sends all collected changes to the pages immediately, in one batch. */
   flush() {
     this.#changes.flush()
   }

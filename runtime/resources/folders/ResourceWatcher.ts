@@ -1,7 +1,7 @@
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import type { ResourceState } from '#shared/state/ResourceState'
 
-/** A file to read, with additional metadata from elsewhere, such as the market's name for it. */
+/** A mod, pack or world to read, with additional metadata from elsewhere, such as the market's name for it. */
 export interface ResourceJob {
   filePath: string
   metadata?: ResourceMetadata & { name?: string }
@@ -11,16 +11,16 @@ export interface ResourceJob {
   isRewritten?: boolean
 }
 
-/** Runs the work on one file. The creator of the watcher can delay it, and show that something is going on. */
+/** Runs the reading of one file. The creator of the watcher can delay it, and show that something is going on. */
 export type JobRunner = (job: () => Promise<void>) => Promise<void>
 
-/** A folder whose files are mirrored in a state until `dispose`. */
+/** A folder whose files are shown in a state, which pages follow, until `dispose`. */
 export interface ResourceWatcher {
   readonly state: ResourceState
   /** Resolves when the state has all files that were already known. New files are added as they are read. */
   readonly ready: Promise<void>
   enqueue(job: ResourceJob): void
-  /** Compares the state with the folder. Changes are added as they are read. */
+  /** Compares the state with the folder. Changed files are added as they are read. */
   revalidate(): Promise<void>
   dispose(): Promise<void>
 }

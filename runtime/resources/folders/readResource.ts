@@ -7,7 +7,7 @@ import type { StoredMetadata } from '../resources.ts'
 import { findSnapshots, takeSnapshot } from '../snapshots.ts'
 import type { ResourceJob } from './ResourceWatcher.ts'
 
-/** Returns what the index has stored about a file, and reads the file only for the rest. */
+/** Returns what the resource index has stored about a file, and reads the file only for the rest. */
 export async function readResource(
   file: ResourceFile,
   domain: ResourceDomain,

@@ -19,7 +19,7 @@ async function watchFolder(context: Context, domain: ResourceDomain = 'mods', ru
   const watcher = manager.watch(folder, domain, runJob)
   onTestFinished(() => watcher.dispose())
   await watcher.ready
-  /** Id or description from each file's metadata, by file name. */
+  /** Returns the id or description from each file's metadata, by file name. */
   const show = () => {
     const describe = ({ fabric, resourcepack }: any) => [fabric].flat()[0]?.id ?? resourcepack?.description
     return Object.fromEntries(watcher.state.files.map(({ fileName, metadata }) => [fileName, describe(metadata)]))

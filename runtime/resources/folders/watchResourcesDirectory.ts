@@ -18,8 +18,9 @@ import { readResource } from './readResource.ts'
 import type { JobRunner, ResourceJob, ResourceWatcher } from './ResourceWatcher.ts'
 
 /**
- * Mirrors the files of a folder in a state. Looking at the folder and showing a file that was read never overlap, so the state
- * keeps no deleted file or outdated content, even if the system reports changes in the wrong order or not at all.
+ * Keeps a state, which pages follow, equal to the files of a folder. Looking at the folder and showing a file that was read never
+ * overlap, so the state keeps no deleted file or outdated content, even if the system reports changes in the wrong order or not at
+ * all.
  */
 export function watchResourcesDirectory(
   folder: string,
@@ -105,12 +106,12 @@ export function watchResourcesDirectory(
     })
   }
 
-  /** Deletes the stored data of files, after all pending writes about them. */
+  /** Deletes what the resource index has stored about files, after all pending writes about them. */
   const forget = (domainedPaths: string[]) => {
     if (domainedPaths.length > 0) context.writeSoon((db) => deleteSnapshots(domainedPaths, db))
   }
 
-  /** Deletes the stored data of files that disappeared while the folder was not watched. */
+  /** Deletes what the resource index has stored about files that disappeared while the folder was not watched. */
   async function forgetMissingFiles() {
     const path = getDomainedPath(folder, root)
     const stored = await db.selectFrom('snapshots').select('domainedPath').where(isUnderDomainedPath(path)).execute()
@@ -146,7 +147,7 @@ export function watchResourcesDirectory(
       else logger.error(new AnyError('ResourceEnqueueError', `Resource ${job.filePath} is not in the directory ${folder}`))
     },
     async revalidate() {
-      // Another program may have locked the file before.
+      // Another program may have locked these files before, so they are read again.
       for (const path of failed) changes.forget(path)
       failed.clear()
       await look()

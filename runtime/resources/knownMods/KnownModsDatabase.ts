@@ -11,7 +11,7 @@ export type KnownModsDatabase = Kysely<{
   project_mapping: { curseforge_project: number; modrinth_project: string }
 }>
 
-/** Returns those of the files that the database knows. */
+/** Returns those files that the downloaded database of known mods contains. */
 export const findKnownFiles = (db: KnownModsDatabase, hashes: string[]): Promise<KnownModFile[]> =>
   inSlices(hashes, async (slice) => {
     const [files, forge, fabric, modrinth, curseforge] = await Promise.all([
@@ -30,7 +30,7 @@ export const findKnownFiles = (db: KnownModsDatabase, hashes: string[]): Promise
     }))
   })
 
-/** If a file has several rows, the first one counts. */
+/** Returns the rows of the database by the file's SHA-1. If a file has several rows, the first one counts. */
 function indexByHash<Row extends { sha1: string }>(rows: Row[]): Map<string, Omit<Row, 'sha1'>> {
   return new Map(rows.reverse().map(({ sha1, ...row }) => [sha1, row]))
 }

@@ -81,7 +81,7 @@ export class ModMetadataService extends AbstractService implements ModMetadataSe
     return resources
   }
 
-  /** Simultaneous calls share one check for a newer file. After an error, the next call tries again. */
+  /** Opens the database of known mods. Simultaneous calls share one check for a newer file. After an error, the next tries again. */
   #open(): Promise<KnownModsDatabase> {
     this.#database ??= this.#update().catch((error) => {
       this.#database = undefined

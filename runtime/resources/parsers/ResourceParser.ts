@@ -14,7 +14,7 @@ import type { ResourceParseRequest, ResourceParseResult, ResourceTypeParser } fr
 import { saveParser } from './saveParser.ts'
 import { shaderPackParser } from './shaderPackParser.ts'
 
-/** Parsers in the order of their use. A mod for several loaders gets its name from the first one that finds one. */
+/** Parsers of mods, packs and worlds in the order of their use. The first that finds a name for a mod decides it. */
 const defaultParsers: ResourceTypeParser<any>[] = [
   fabricModParser,
   quiltModParser,
@@ -29,7 +29,7 @@ const defaultParsers: ResourceTypeParser<any>[] = [
 export class ResourceParser {
   constructor(private readonly parsers = defaultParsers) {}
 
-  /** Rejects only if the file cannot be opened. An unknown file gets its file name, and no metadata. */
+  /** Reads a file's metadata. Rejects only if the file cannot be opened. An unknown file gets its file name, and no metadata. */
   async parse(request: ResourceParseRequest): Promise<ResourceParseResult> {
     const fileName = basename(request.path)
     const result: ResourceParseResult = { name: '', metadata: {}, uris: [], icons: [] }
@@ -52,7 +52,7 @@ export class ResourceParser {
   }
 }
 
-/** Adds the results of one parser. If the parser fails, its results up to then are kept. */
+/** Adds the metadata that one parser finds. If the parser fails, its results up to then are kept. */
 async function read(parser: ResourceTypeParser<any>, files: FileSystem, fileName: string, result: ResourceParseResult) {
   const metadata = limitMetadata(toPlainRecord(await parser.parseMetadata(files, fileName, result.metadata)))
   const icon = await parser.parseIcon(metadata, files).catch(() => undefined)

@@ -1,11 +1,11 @@
 /**
- * Limit for the metadata of a file, in number of values: all metadata is sent to every window, for hundreds of files. Mods with
- * dozens of nested mods need a third of this.
+ * Maximum number of values in the metadata of a mod, pack or world. All metadata is sent to every window, for hundreds of files.
+ * Mods with dozens of nested mods need a third of this.
  */
 const MAX_WEIGHT = 10_000
-/** Number of characters that count as another value. */
+/** Number of characters in a text that count as another value. */
 const TEXT_UNIT = 32
-/** Number of levels on which parts can be removed: a list of mods, a mod, and a record in a mod. */
+/** Number of levels of metadata on which parts can be removed: a list of mods, a mod, and a record in a mod. */
 const DEPTH = 3
 
 /** Removes the largest parts from metadata that exceeds the limit. */
@@ -31,7 +31,7 @@ function cut(value: unknown, room: number, depth: number): unknown {
   return isList ? Object.values(kept) : kept
 }
 
-/** Counts the values, but stops above the limit. */
+/** Counts the values in metadata, but stops above the limit. */
 function weigh(value: unknown): number {
   if (typeof value === 'string') return 1 + value.length / TEXT_UNIT
   if (typeof value !== 'object' || !value) return 1

@@ -3,7 +3,7 @@ import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { readInside } from './readInside.ts'
 
 const MAX_ICON_SIZE = 8 * 1024 * 1024
-/** Limit for an icon. Some are as large as a screen, but dozens of even larger ones would block the page that lists them. */
+/** Maximum size of an icon, in pixels. Some fill a screen, but dozens of even larger ones would block the page that lists them. */
 const MAX_ICON_PIXELS = 4096 * 4096
 
 export async function readIconFile(files: FileSystem, path: unknown): Promise<Uint8Array | undefined> {

@@ -3,7 +3,7 @@ import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 
 /** Limit for a text in an archive, in bytes. Metadata is short, but a small archive can unpack to more than fits into memory. */
 const MAX_TEXT_SIZE = 2 * 1024 * 1024
-/** Limit for a nested jar, in bytes. */
+/** Maximum size of a jar in a mod's jar, in bytes. */
 const MAX_NESTED_SIZE = 64 * 1024 * 1024
 export const MAX_NESTED_COUNT = 500
 /** Limit for all nested jars of a mod, in bytes. A mod can name the same jar hundreds of times. */
@@ -17,7 +17,7 @@ export async function readInside(files: FileSystem, name: string, maxSize: numbe
   return files.readFile(name)
 }
 
-/** Reads a text without its byte order mark. */
+/** Reads a text from a mod or pack, without its byte order mark. */
 export async function readText(files: FileSystem, name: string): Promise<string> {
   return (await readInside(files, name, MAX_TEXT_SIZE)).toString('utf8').replace(/^\ufeff/, '')
 }
@@ -27,7 +27,7 @@ export async function readLooseJson(files: FileSystem, name: string, revive?: (n
   return JSON.parse((await readText(files, name)).replace(/[\0-\x1f]+/g, ' '), revive)
 }
 
-/** Returns a function that reads the nested jars of one jar, and rejects when their number or size exceeds the limits. */
+/** Returns a function that reads the jars in a mod's jar, and rejects when their number or size exceeds the limits. */
 export function createNestedReader() {
   let count = 0
   let size = 0

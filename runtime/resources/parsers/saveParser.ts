@@ -5,7 +5,10 @@ import { readSaveMetadata } from '../../formats/worlds/readSaveMetadata.ts'
 import { readIconFile } from './readIcon.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
-/** @param files file system whose current folder is that of the world */
+/**
+ * Reads the metadata of a world.
+ * @param files file system whose current folder is that of the world
+ */
 async function readResourceSaveMetadata(files: FileSystem, root: string): Promise<NonNullable<ResourceMetadata['save']>> {
   return { root, ...(await readSaveMetadata(files)) }
 }

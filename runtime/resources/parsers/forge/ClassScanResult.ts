@@ -7,12 +7,12 @@ export interface ClassScanResult {
   usedMinecraftClientPackage: boolean
   modAnnotations: ModAnnotationRecord[]
   modContainers: ModContainerRecord[]
-  /** Name of the class that changes the game's code at its start. */
+  /** Name of the class by which a mod changes the game's code at its start. */
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
 }
 
-/** Values of constants such as `MOD_ID`. Shared by all classes of a jar, as these constants often have a class of their own. */
+/** Constants that describe a mod, such as `MOD_ID`. Shared by all classes of a jar, as they often have a class of their own. */
 export interface FieldGuesses {
   modid?: string
   name?: string

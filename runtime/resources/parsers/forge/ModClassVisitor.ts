@@ -31,7 +31,7 @@ const containerFields = new Map<string, keyof FieldGuesses>([
 
 export class ModClassVisitor extends ClassVisitor {
   #className = ''
-  /** Values from the constructor, if the class is a mod container. */
+  /** What the constructor says about the mod, if the class is a mod container. */
   #container?: FieldGuesses
   readonly #constants = new Map<string, Constant>()
 

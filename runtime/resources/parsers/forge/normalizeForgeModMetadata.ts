@@ -3,7 +3,7 @@ import { createForgeModMetadata, ForgeModParseFailedError, type RawForgeMod } fr
 
 const only = (version: string) => `[${version}]`
 
-/** Combines all metadata from a jar. The newest format takes precedence. */
+/** Combines all metadata from the jar of a Forge mod. The newest format takes precedence. */
 export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   const { modsToml, mcmodInfo, manifestMetadata } = raw
   const annotation = findMainAnnotation(raw)
@@ -34,7 +34,7 @@ export function normalizeForgeModMetadata(raw: RawForgeMod): ForgeModMetadata {
   return { ...metadata, modid, name, version, description, authors }
 }
 
-/** A jar can contain several mods, with its classes in any order. The first mod in `mcmod.info` is the main one. */
+/** Finds the main mod of a jar with several, whose classes can be in any order. It is the first in `mcmod.info`. */
 const findMainAnnotation = ({ mcmodInfo, modAnnotations }: RawForgeMod): ModAnnotationRecord | undefined =>
   modAnnotations.find(({ modid }) => modid === mcmodInfo.at(0)?.modid) ?? modAnnotations[0]
 
@@ -67,7 +67,7 @@ function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord
   }
 }
 
-/** Derives metadata for a jar that names no mod. */
+/** Derives metadata for a Forge mod whose jar names no mod. */
 export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string, carriedMods: CarriedMod[]): ForgeModMetadata {
   const { asm, manifest } = error
   const { fmlPluginClassName, fmlPluginMcVersion } = asm

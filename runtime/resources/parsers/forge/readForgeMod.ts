@@ -10,7 +10,7 @@ import { readForgeModToml } from './readForgeModToml.ts'
 interface ForgeModFiles {
   mcmodInfo: McmodInfoEntry[]
   manifest: Record<string, string>
-  /** Only set if it has an id. */
+  /** What the jar's manifest says about the mod. Only set if it has the mod's id. */
   manifestMetadata?: ManifestMetadata
   modsToml: ModsTomlEntry[]
 }
@@ -38,7 +38,7 @@ export async function readForgeModFiles(files: FileSystem): Promise<ForgeModFile
 
 export const namesMod = ({ mcmodInfo, manifestMetadata, modsToml }: ForgeModFiles) => mcmodInfo.length > 0 || !!manifestMetadata || modsToml.length > 0
 
-/** Adds the results of scanning the classes. If one cannot be read, those of the others are unreliable and not used. */
+/** Adds what the classes of a Forge mod say about it. If one cannot be read, the others' results are unreliable and not used. */
 export async function addClasses(files: FileSystem, found: ForgeModFiles): Promise<RawForgeMod> {
   const classes = await readForgeModAsm(files).catch(createClassScanResult)
   if (!namesMod(found) && classes.modAnnotations.length === 0) throw new ForgeModParseFailedError(files, classes, found.manifest)

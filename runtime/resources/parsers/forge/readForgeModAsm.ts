@@ -6,7 +6,7 @@ import { ModClassVisitor } from './ModClassVisitor.ts'
 
 const MAX_CLASS_SIZE = 16 * 1024 * 1024
 
-/** Scans all classes of a jar, since old mods have no other metadata. */
+/** Scans all classes in the jar of a Forge mod, since old mods have no other metadata. */
 export async function readForgeModAsm(files: FileSystem): Promise<ClassScanResult> {
   const result = createClassScanResult()
   const guesses: FieldGuesses = {}

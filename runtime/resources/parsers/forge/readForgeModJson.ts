@@ -38,7 +38,7 @@ async function findFile(files: FileSystem): Promise<string | undefined> {
   return usual ?? names.find((name) => name.endsWith('.info'))
 }
 
-/** The list has had several formats. */
+/** Returns the mods in `mcmod.info`, which has had several formats. */
 function listMods(content: any): Partial<McmodInfoEntry>[] {
   if (Array.isArray(content)) return content
   if (Array.isArray(content?.modList)) return content.modList

@@ -3,7 +3,7 @@ import type { ForgeModDependency, ModsTomlEntry } from '#shared/resources/modMet
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
 import { readText } from '../readInside.ts'
 
-/** Placeholder for the version in the jar's manifest. */
+/** Text in `mods.toml` in place of the mod's version, which is in the jar's manifest. */
 const JAR_VERSION = '${file.jarVersion}'
 
 type Table = Record<string, any>
