@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** Timeout for a step, in seconds. On a slow machine, unit tests and journeys each take many minutes. */
+/** Timeout for a step of the test run, in seconds. On a slow machine, unit tests and journeys each take many minutes. */
 const LIMIT = '1800'
 
 /** How to start Node, and how to convert a path for it. `outputFile` is set if this Node cannot write to pipes. */

@@ -25,7 +25,7 @@ export class AnyError extends Error {
  * Without a known origin, they show the message in English.
  */
 export class InternalError extends AnyError {
-  /** The part of the cause that pages may see. A system error as a whole can hold a command line with the player's token. */
+  /** The part of the error's cause that pages may see. A system error as a whole can hold a command line with the player's token. */
   readonly origin?: unknown
 
   constructor(name: string, message?: string, options?: ErrorOptions, properties?: object) {

@@ -4,7 +4,7 @@ import type { NetworkExceptionCode } from './NetworkExceptionCode.ts'
 
 /** A failure that pages explain to the user: `type` selects the text, and the other fields fill it. */
 export class Exception<Payload extends { type: string } = GeneralExceptions> extends Error {
-  /** `name` of all exceptions of this class. Written out, as a bundler may rename the class. */
+  /** Name by which exceptions of this class are recognised. Written out, as a bundler may rename the class. */
   static readonly exceptionName: string = 'Exception'
 
   constructor(

@@ -31,7 +31,7 @@ export interface InstanceData extends InstanceLaunchSettings {
   author: string
   description: string
   runtime: RuntimeVersions
-  /** Id of the installed version to launch. Empty: the one that matches `runtime`. */
+  /** Id of the installed game version to launch. Empty: the one that matches `runtime`. */
   version: string
   /** Path of the Java executable that the user chose. Empty: the launcher chooses. */
   java?: string
@@ -56,7 +56,7 @@ export interface Instance extends InstanceData {
   path: string
 }
 
-/** An instance with every property. Its launch settings are undefined, so that the global ones apply. */
+/** Creates an instance with every property. Its launch settings are undefined, so that the global ones apply. */
 export function createTemplate(): Instance {
   return {
     ...Object.fromEntries(LAUNCH_SETTINGS.map((name) => [name, undefined])),

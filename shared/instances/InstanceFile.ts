@@ -4,7 +4,7 @@ import type { InstanceUpstream } from './InstanceUpstream.ts'
 export interface InstanceFile {
   /** Path of the file relative to the instance folder, with "/" as separator. */
   path: string
-  /** Digests of the content by their names, such as `sha1` and `crc32`. */
+  /** Digests of the file's content by their names, such as `sha1` and `crc32`. */
   hashes: Record<string, string>
   /** Download URLs of the file, in order of preference. */
   downloads?: string[]
@@ -47,9 +47,9 @@ export interface InstanceInstallLock extends InstanceLock {
   finishedPath: string[]
   /** Paths of the files that could not be downloaded from any source. Known once all others are ready. */
   missingPath?: string[]
-  /** Folder for the files that the installation replaces. */
+  /** Folder for copies of the files that the installation replaces. */
   backup: string
-  /** Folder for the new files until all of them are ready. */
+  /** Folder in which the installation keeps the new files until all of them are ready. */
   workspace: string
   /** Installed files that the new files from a market replace. */
   oldFiles?: InstanceFile[]

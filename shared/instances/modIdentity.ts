@@ -5,7 +5,7 @@ interface ProjectFile {
   downloads?: string[]
 }
 
-/** The ids of the projects that a file belongs to, one for each market that has it. */
+/** Ids of the market projects to which a file belongs: one for each market that has the file. */
 export const getProjects = (file: ProjectFile): string[] => [getModrinthProject, getCurseforgeProject].flatMap((find) => find(file) ?? []).map(String)
 
 /** Whether two files belong to the same project. Undefined if no market knows both files. */

@@ -1,4 +1,4 @@
-// The game ignores mods whose names end with this.
+// Suffix in the file names of disabled mods, which makes the game ignore them.
 const DISABLED = '.disabled'
 
 export const isOff = ({ path }: { path: string }) => path.endsWith(DISABLED)

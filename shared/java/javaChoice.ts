@@ -26,7 +26,7 @@ export interface AutoSelectedJava {
   java?: JavaRecord
   /** Whether the launcher knows no Java runtime at all. */
   noJava?: boolean
-  /** Whether the choice is based only on the game's version number, as the version is not installed yet. */
+  /** Whether Java was chosen only by the game's version number, as the version is not installed yet. */
   noVersion: boolean
 }
 
@@ -60,7 +60,7 @@ function getVersionPreference(
 
 function getPreferenceByNumber(minecraft: string): { javaVersion: JavaVersion; versionPref: JavaPreference } {
   const { majorVersion, minorVersion } = parseVersion(minecraft)
-  // Snapshots such as 21w37a have no such number, and versions such as 26.1 have another scheme. Both are newer than 1.17.
+  // Snapshots such as 21w37a have no minor number, and versions such as 26.1 have another scheme. Both are newer than 1.17.
   const minor = majorVersion === 1 && minorVersion !== undefined ? minorVersion : Infinity
   if (minor < 13) {
     return {
@@ -88,7 +88,7 @@ function getPreferenceByNumber(minecraft: string): { javaVersion: JavaVersion; v
   }
 }
 
-/** Ranks runtimes that all fit. 32-bit Java cannot use enough memory for many mods, and the game runs worse on OpenJ9. */
+/** Ranks Java runtimes that all fit the game. 32-bit Java cannot use enough memory for many mods, and the game runs worse on OpenJ9. */
 const countDrawbacks = ({ arch, path }: JavaRecord) => (arch === 'x86' ? 2 : 0) + (path.includes('openj9') ? 1 : 0)
 
 /** Returns the best of the valid Java runtimes, and how well it fits the game version. */
@@ -103,7 +103,7 @@ function selectJavaByPreference(
   return fine ? [fine, JavaCompatibility.MayIncompatible] : [valid[0], JavaCompatibility.VeryLikelyIncompatible]
 }
 
-/** Selects a runtime only if it fits fully. Otherwise the launcher should install the right one. */
+/** Selects a known Java runtime only if it fully fits the game. Otherwise the launcher should install the right one. */
 export function getAutoSelectedJava(
   javas: readonly JavaRecord[],
   minecraft: string,
@@ -117,7 +117,7 @@ export function getAutoSelectedJava(
   return java && quality === JavaCompatibility.Matched ? { ...choice, java: { ...java, valid: true } } : choice
 }
 
-/** Adds the runtime at the path that the user set, if any, to the automatic choice. */
+/** Returns the automatic choice of Java, and the runtime at the path that the user set, if any. */
 export async function getAutoOrManuallJava(
   auto: AutoSelectedJava,
   resolveJava: (path: string) => Promise<Omit<JavaRecord, 'valid'> | undefined>,

@@ -18,7 +18,7 @@ export interface LaunchRequest {
   /** Path of the instance folder, in which the game runs. */
   gameDirectory: string
   user?: UserProfile
-  /** Path of the Java executable. */
+  /** Path of the Java executable that runs the game. */
   java?: string
   hideLauncher?: boolean
   env?: Record<string, string>

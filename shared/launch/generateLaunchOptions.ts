@@ -21,7 +21,7 @@ export interface LaunchOptions extends GlobalLaunchSettings {
   modCount: number
   /** Memory of the machine, in bytes. */
   totalMemory: number
-  /** Returns the path of the library. */
+  /** Returns the path of authlib-injector, which is installed first if it is missing. */
   getOrInstallAuthlibInjector(): Promise<string>
   /** Lets the caller show a step of the launch, or let the user skip the step. */
   track<Result>(token: string, work: Promise<Result>, step: string, operationId: string): Promise<Result>
@@ -62,10 +62,10 @@ export async function generateLaunchOptionsWithGlobal(instance: Instance, user: 
 const MINIMUM = /^-(?:Xms|XX:InitialHeapSize=)(\d+)([kmgt]?)$/i
 const MAXIMUM = /^-(?:Xmx|XX:MaxHeapSize=)(\d+)([kmgt]?)$/i
 
-/** Size of each unit in megabytes. */
+/** Size of each unit in Java's memory arguments, in megabytes. */
 const UNITS: Record<string, number> = { '': 1 / 1024 ** 2, k: 1 / 1024, m: 1, g: 1024, t: 1024 ** 2 }
 
-/** The initial or maximum heap size among the arguments, in megabytes, or NaN. Java uses the last one if there are several. */
+/** Finds the initial or maximum heap size among Java's arguments, in megabytes, or NaN. Java uses the last one if there are several. */
 function findAmount(words: string[], kind: RegExp): number {
   const [, number, unit = ''] = words.map((word) => kind.exec(word)).findLast(Boolean) ?? []
   return Number(number) * UNITS[unit.toLowerCase()]!
@@ -74,8 +74,8 @@ function findAmount(words: string[], kind: RegExp): number {
 type Memory = Pick<LaunchRequest, 'minMemory' | 'maxMemory' | 'vmOptions'>
 
 /**
- * Decides between memory settings and memory arguments. Java would use the arguments. Those of the instance are never changed.
- * Global ones are dropped if they contradict memory settings of the instance.
+ * Decides between the launcher's memory settings and memory arguments for Java, which Java would prefer. The instance's arguments
+ * are never changed. Global ones are dropped if they contradict memory settings of the instance.
  */
 function getMemory(instance: Instance, options: LaunchOptions): Memory {
   const vmOptions = instance.vmOptions ?? options.globalVmOptions.filter(Boolean)
@@ -85,7 +85,7 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
 
   const min = toMegabytes(instance.minMemory ?? options.globalMinMemory)
   const globalMax = toMegabytes(options.globalMaxMemory)
-  // An instance whose own minimum is above the global maximum gets no maximum.
+  // An instance whose own minimum memory is above the global maximum gets no maximum.
   const max = toMegabytes(instance.maxMemory ?? (instance.minMemory && min > globalMax ? 0 : globalMax))
   if (instance.vmOptions) return omitRefused(min, max, vmOptions)
   const isOverruled = (word: string) =>
@@ -95,7 +95,7 @@ function getMemory(instance: Instance, options: LaunchOptions): Memory {
   return omitRefused(min, max, others)
 }
 
-/** Omits a minimum or maximum that contradicts the arguments: Java does not start if its minimum is above its maximum. */
+/** Omits a memory setting that contradicts the arguments for Java, which does not start if its minimum is above its maximum. */
 function omitRefused(min: number, max: number, vmOptions: string[]): Memory {
   return {
     minMemory: min <= 0 || min > findAmount(vmOptions, MAXIMUM) ? undefined : min,
@@ -105,8 +105,8 @@ function omitRefused(min: number, max: number, vmOptions: string[]): Memory {
 }
 
 /**
- * 1 GB, and 1 GB more for every 25 mods, in steps of 0.5 GB. At most half of the machine's memory, as Java fails at its start if
- * the system cannot provide the whole amount.
+ * Memory for the game, in megabytes: 1 GB, and 1 GB more for every 25 mods, in steps of 0.5 GB. At most half of the machine's
+ * memory, as Java fails at its start if the system cannot provide the whole amount.
  */
 function getAutomaticMemory({ modCount, totalMemory }: LaunchOptions): number {
   const steps = modCount / 25

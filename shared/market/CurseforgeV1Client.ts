@@ -50,7 +50,7 @@ export class CurseforgeApiError extends MarketApiError {
 
 /** Client for CurseForge's API. The last argument of each method cancels its request. */
 export class CurseforgeV1Client extends MarketClient {
-  /** @param key empty if the requests go through the launcher, which adds its own key */
+  /** @param key API key of CurseForge; empty if the requests go through the launcher, which adds its own */
   constructor(key: string, { headers, ...options }: MarketClientOptions = {}) {
     super({ ...options, headers: { 'x-api-key': key, ...headers, accept: 'application/json' } }, MARKET_RELAY, CurseforgeApiError)
   }

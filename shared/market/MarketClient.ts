@@ -17,7 +17,7 @@ export interface ClientRequest {
   headers?: Record<string, string>
   body?: BodyInit
   signal?: AbortSignal
-  /** Whether every status from 200 to 299 is a success. Otherwise, only 200 is. */
+  /** Whether every HTTP status from 200 to 299 is a success for this market. Otherwise, only 200 is. */
   acceptsAnySuccess?: boolean
 }
 
@@ -74,7 +74,7 @@ export abstract class MarketClient {
     const response = await this.send(path, request)
     const text = await response.text()
     const answer = tryParseJson(text)
-    // Networks with a sign-in page answer every request with that page.
+    // The answer is checked, as networks with a sign-in page answer every request with that page.
     if (!isAnswer(answer, blank)) throw new this.ErrorClass(this.baseUrl + path, response.status, text)
     return fillAnswer(answer, blank)
   }

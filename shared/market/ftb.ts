@@ -21,7 +21,7 @@ export interface FTBVersionManifest {
   id: number
   name: string
   type: string
-  /** Id of the modpack. */
+  /** Id of the modpack to which the version belongs. */
   parent: number
   /** URL of the changelog. */
   changelog: string

@@ -25,7 +25,7 @@ export interface ModrinthProject {
   title: string
   /** One or two sentences about the project. */
   description: string
-  /** Long description, in Markdown. */
+  /** Long description of the project, in Markdown. */
   body: string
   icon_url?: string | null
   categories: string[]
@@ -39,7 +39,7 @@ export interface ModrinthProject {
   gallery: ModrinthGalleryImage[]
   published: string
   updated: string
-  /** Ids of all versions, the oldest first. */
+  /** Ids of all versions of the project, the oldest first. */
   versions?: string[]
   team?: string
   issues_url?: string | null
@@ -104,7 +104,7 @@ export interface ModrinthVersion {
   game_versions: string[]
   files: ModrinthVersionFile[]
   dependencies: ModrinthVersionDependency[]
-  /** Changelog in Markdown. Absent in lists of versions. */
+  /** Changelog of the version, in Markdown. Absent in lists of versions. */
   changelog?: string | null
   date_published: string
   downloads: number

@@ -6,8 +6,8 @@ import type { CurseforgeModpackManifest, McbbsModpackManifest, ModrinthModpackMa
 type ModpackInstance = Pick<InstanceData, 'name' | 'author' | 'description' | 'url' | 'modpackVersion' | 'runtime' | 'minMemory' | 'mcOptions' | 'vmOptions'>
 
 /**
- * The loaders by the names that CurseForge and MCBBS use. Some installed loaders have the game's version in their own, which no
- * other launcher understands, so it is removed.
+ * Returns the versions of an instance's mod loaders, by the names that CurseForge and MCBBS use. Some installed loaders have the
+ * game's version in their own, which no other launcher understands, so it is removed.
  */
 function getBareLoaders(runtime: RuntimeVersions): Record<string, string> {
   const { liteloader: _, ...loaders } = getLoaders(runtime)

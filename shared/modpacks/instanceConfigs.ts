@@ -3,7 +3,7 @@ import type { CurseforgeModpackManifest, McbbsModpackManifest, MMCModpackManifes
 
 export type ModpackInstanceConfig = Partial<InstanceData> & Pick<InstanceData, 'name' | 'runtime'>
 
-/** Name of the instance. Empty if the modpack has none: the launcher then uses the name of the modpack's file. */
+/** Name for an instance of a modpack. Empty if the modpack has none: the launcher then uses the name of the modpack's file. */
 const nameWithVersion = (name: string | undefined, version: string | undefined) => (name?.trim() && version ? `${name}-${version}` : (name ?? ''))
 
 export function getInstanceConfigFromModrinthModpack(manifest: ModrinthModpackManifest): ModpackInstanceConfig {

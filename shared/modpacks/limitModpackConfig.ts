@@ -2,7 +2,7 @@ import type { InstanceData } from '../instances/Instance.ts'
 import { repairArguments } from '../launch/argumentWords.ts'
 import type { ModpackInstanceConfig } from './instanceConfigs.ts'
 
-/** Properties that a foreign modpack may set. Others, such as commands and environment variables, are left to the user. */
+/** Properties of an instance that a foreign modpack may set. Others, such as commands and environment variables, are left to the user. */
 const FIELDS = [
   'name',
   'author',
@@ -18,7 +18,7 @@ const FIELDS = [
   'upstream',
 ] as const satisfies (keyof InstanceData)[]
 
-/** Maximum lengths, in characters, as windows show these texts in full. */
+/** Maximum lengths of a modpack's texts, in characters, as windows show these texts in full. */
 const MAX_LENGTHS: Partial<Record<keyof InstanceData, number>> = { name: 256, author: 256, modpackVersion: 256, description: 65_536 }
 
 /**
@@ -42,7 +42,10 @@ function staysHere(argument: string, position: number, all: string[]): boolean {
   return !REDIRECTION.test(argument) && (last.includes('=') || !REDIRECTION.test(last))
 }
 
-/** Arguments as the game receives them. Arguments with remaining quotes are dropped, as those could hide a forbidden value. */
+/**
+ * Splits a modpack's arguments as the game receives them. Arguments with remaining quotes are dropped, as those could hide a
+ * forbidden value.
+ */
 const getArguments = (words: string[]) => repairArguments(words).filter((word) => !word.includes('"'))
 
 /**
@@ -53,7 +56,7 @@ export function limitModpackConfig(config: Partial<InstanceData> & ModpackInstan
   const shorten = (field: keyof InstanceData, value: unknown) => (typeof value === 'string' ? value.slice(0, MAX_LENGTHS[field]) : value)
   const limited = Object.fromEntries(FIELDS.filter((field) => field in config).map((field) => [field, shorten(field, config[field])]))
   const vmOptions = config.vmOptions && getArguments(config.vmOptions).filter(isHarmless)
-  // Some modpacks have a string here, which the game never receives.
+  // Some modpacks have a string in place of the list of arguments. The game never receives it.
   const mcOptions = Array.isArray(config.mcOptions) ? getArguments(config.mcOptions).filter(staysHere) : undefined
   return {
     ...(limited as unknown as ModpackInstanceConfig),

@@ -1,6 +1,6 @@
 const ESCAPED: Record<string, string> = { n: '\n', r: '\r', t: '\t' }
 
-/** Resolves escape sequences. Characters outside ASCII are stored as character codes, such as "\xf6". */
+/** Resolves escape sequences in a value of `instance.cfg`. Characters outside ASCII are stored as character codes, such as "\xf6". */
 const unescapeSigns = (value: string) =>
   value.replace(/\\(?:x([\da-fA-F]{1,4})|(.))/g, (_, code, sign) => (code ? String.fromCharCode(Number.parseInt(code, 16)) : (ESCAPED[sign] ?? sign)))
 

@@ -16,7 +16,7 @@ export async function waitModpackFiles(state: SharedState<ModpackState>): Promis
       onFiles = resolve
       state.subscribe('modpackFiles', onFiles)
       let looks = 0
-      // Polling is needed too: an error has no event, and a state that was received again after a reconnect sends none.
+      // The state is also polled: an error has no event, and a state that was received again after a reconnect sends none.
       timer = setInterval(() => {
         looks++
         if (state.ready) resolve(state.files)

@@ -1,4 +1,4 @@
-/** Number of connections and requests to one origin. */
+/** Number of connections and requests to one server, for the launcher's list of connections. */
 export interface PoolStatus {
   connected: number
   /** Open connections without a running request. */

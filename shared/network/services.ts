@@ -3,22 +3,22 @@
 /** A community mirror of the game's files, which is faster within China. */
 export const BMCL_MIRROR_URL = 'https://bmclapi2.bangbang93.com'
 
-/** Lists the versions of the game. */
+/** Server that lists the versions of the game. */
 export const GAME_META = 'https://piston-meta.mojang.com'
 
 export const GAME_NEWS = 'https://launchercontent.mojang.com'
 
-/** List the versions of the mod loaders Fabric and Quilt, and the libraries of each version. */
+/** Servers that list the versions of the mod loaders Fabric and Quilt, and the libraries of each version. */
 export const FABRIC_META = 'https://meta.fabricmc.net'
 export const QUILT_META = 'https://meta.quiltmc.org'
 
-/** Lists the versions of the mod loader Forge, as HTML pages. */
+/** Website that lists the versions of the mod loader Forge, as HTML pages. */
 export const FORGE_DOWNLOADS = 'https://files.minecraftforge.net'
 
 /** Maven repository of the mod loader NeoForge, which also has an API that lists the versions. */
 export const NEOFORGED_MAVEN = 'https://maven.neoforged.net'
 
-/** Describes the current version of LabyMod and the game versions that it supports. */
+/** Server that describes the current version of LabyMod and the game versions that it supports. */
 export const LABYMOD_RELEASES = 'https://releases.r2.labymod.net'
 
 /** Website of OptiFine. It has no API, so the launcher reads versions and downloads from the pages. */

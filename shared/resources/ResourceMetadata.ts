@@ -4,7 +4,7 @@ import type { CurseforgeModpackManifest, McbbsModpackManifest, MMCModpackManifes
 import type { SaveSummary } from '../saves/Save.ts'
 import type { FabricModMetadata, ForgeModMetadata, LiteloaderModMetadata, NeoForgeModMetadata, QuiltModMetadata } from './modMetadata.ts'
 
-/** A pack format. Since 1.21.9, it also has a minor number; without one, all minor versions are meant. */
+/** Format of a resource pack. Since 1.21.9, it also has a minor number; without one, all minor versions are meant. */
 export type WrittenPackFormat = number | number[]
 
 /** Content of a pack's `pack.mcmeta`. Which fields are present depends on the game versions for which the pack was made. */
@@ -13,9 +13,9 @@ export interface ResourcePackMetadata {
   supported_formats?: WrittenPackFormat | { min_inclusive: number; max_inclusive: number }
   min_format?: WrittenPackFormat
   max_format?: WrittenPackFormat
-  /** Some packs have their format here in place of `pack_format`. */
+  /** Some packs have the number of their format here in place of `pack_format`. */
   format?: number
-  /** A plain text, or the game's JSON text format. */
+  /** Description of the pack: a plain text, or the game's JSON text format. */
   description: string | object
 }
 
@@ -23,7 +23,7 @@ export interface ResourcePackMetadata {
 export interface ResourceMetadata {
   neoforge?: NeoForgeModMetadata
   forge?: ForgeModMetadata
-  /** A list if the mod contains other mods: first the mod itself, then the others. */
+  /** Metadata of a Fabric mod. A list if the mod contains other mods: first the mod itself, then the others. */
   fabric?: FabricModMetadata | FabricModMetadata[]
   liteloader?: LiteloaderModMetadata
   quilt?: QuiltModMetadata

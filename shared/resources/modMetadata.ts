@@ -48,7 +48,7 @@ export interface McmodInfoEntry {
   dependants: string[]
 }
 
-/** Data from the jar's manifest, for mods that change the game's classes at its start. */
+/** Data from the manifest of a mod's jar, for mods that change the game's classes at its start. */
 export interface ManifestMetadata {
   modid: string
   name: string
@@ -58,7 +58,7 @@ export interface ManifestMetadata {
   url: string
 }
 
-/** Values of a class's `@Mod` annotation. */
+/** Values of the `@Mod` annotation, with which a class declares a mod for Forge. */
 export interface ModAnnotationRecord {
   modid: string
   name: string
@@ -130,7 +130,7 @@ export interface NeoForgeModMetadata extends ModsTomlEntry {
 
 type FabricPerson = string | { name: string; contact?: Record<string, string> }
 
-/** Content of `fabric.mod.json`. */
+/** Content of `fabric.mod.json`, which describes a mod for Fabric. */
 export interface FabricModMetadata {
   id: string
   version: string
@@ -149,7 +149,7 @@ export interface FabricModMetadata {
   [key: string]: unknown
 }
 
-/** Content of `quilt.mod.json`. */
+/** Content of `quilt.mod.json`, which describes a mod for Quilt. */
 export interface QuiltModMetadata {
   quilt_loader: {
     id: string
@@ -168,7 +168,7 @@ export interface QuiltModMetadata {
   [key: string]: unknown
 }
 
-/** Content of `litemod.json`. */
+/** Content of `litemod.json`, which describes a mod for LiteLoader. */
 export interface LiteloaderModMetadata {
   name: string
   mcversion: string

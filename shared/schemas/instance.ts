@@ -15,7 +15,7 @@ const launchSettings = {
   mcOptions: list(text()),
   /** Additional environment variables. They replace global ones of the same name. */
   env: mapOf<string>({}),
-  /** Command in front of the game's command line. */
+  /** Command that the user set in front of the game's command line, such as a program that runs the game. */
   prependCommand: text(),
   /** Command that runs before the game starts. */
   preExecuteCommand: text(),

@@ -31,14 +31,14 @@ export const textOf = <const Value extends string>(values: Value[], value?: NoIn
   ...oneOf(values, value),
 })
 
-/** An object with any keys, whose values all have the same schema. */
+/** Schema of an object with any keys, whose values all have the same schema. */
 export const mapOf = <Value>(values: Schema<Value>, value?: Record<string, Value>): Schema<Record<string, Value>> => ({
   type: 'object',
   additionalProperties: values,
   ...withDefault(value),
 })
 
-/** An object with required and optional properties. Unknown properties are kept. */
+/** Schema of an object with required and optional properties. Unknown properties are kept. */
 export const record = <Required extends Properties, Optional extends Properties = {}>(
   required: Required,
   optional = {} as Optional,
@@ -50,7 +50,7 @@ export const record = <Required extends Properties, Optional extends Properties 
   ...withDefault(value as any),
 })
 
-/** The schema of a whole file. Unlike `record`, it removes unknown properties. */
+/** Schema of a whole file. Unlike `record`, it removes unknown properties. */
 export const file = <Required extends Properties, Optional extends Properties = {}>(
   required: Required,
   optional?: Optional,

@@ -2,7 +2,7 @@
 export interface ServerStatus {
   version: { name: string; protocol: number }
   players: { max: number; online: number; sample?: { id: string; name: string }[] }
-  /** A plain text, or the game's JSON text format. */
+  /** Description of the server: a plain text, or the game's JSON text format. */
   description: string | object
   /** URL of the server's icon. */
   favicon: string

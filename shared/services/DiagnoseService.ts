@@ -56,7 +56,10 @@ export interface InstallProfileReport {
 export interface DiagnoseServiceMethods {
   diagnoseLibraries(version: ResolvedVersion): Promise<LibraryIssue[]>
   diagnoseAssetIndex(version: ResolvedVersion): Promise<VersionIssue | undefined>
-  /** @param strict whether to compute the digest also of files with the right size */
+  /**
+   * Checks the assets of a version.
+   * @param strict whether to compute the digest also of files with the right size
+   */
   diagnoseAssets(version: ResolvedVersion, strict?: boolean): Promise<AssetsReport>
   diagnoseJar(version: ResolvedVersion, side?: LaunchSide): Promise<VersionIssue | undefined>
   /**

@@ -1,5 +1,5 @@
 /** Installs the authlib with which the game shows skins of Ely.by. */
 export interface ElyByServiceMethods {
-  /** Downloads the library for a game version, unless it is installed. */
+  /** Downloads the authlib of Ely.by for a game version, unless it is installed. */
   installAuthlib(minecraft: string): Promise<unknown>
 }

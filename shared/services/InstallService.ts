@@ -6,7 +6,7 @@ import type { Asset } from './DiagnoseService.ts'
 
 export interface MinecraftVersionEntry {
   id: string
-  /** URL of the version's JSON file. */
+  /** URL of the game version's JSON file. */
   url: string
   type?: string
   time?: string
@@ -18,7 +18,7 @@ export interface ForgeInstallOptions {
   version: string
   installer?: { path: string; sha1?: string }
   side?: LaunchSide
-  /** Java executable for the installer. By default one of the known runtimes. */
+  /** Path of the Java executable that runs the installer. By default one of the known runtimes. */
   java?: string
 }
 
@@ -52,9 +52,9 @@ export interface QuiltInstallOptions {
 
 export interface OptifineVersion {
   mcversion: string
-  /** Edition and release, such as "HD_U". */
+  /** Edition and release of OptiFine, such as "HD_U". */
   type: string
-  /** Patch level, such as "I6". */
+  /** Patch level of OptiFine, such as "I6". */
   patch: string
 }
 
@@ -78,7 +78,7 @@ export interface LiteloaderVersion {
   mcversion: string
   version: string
   type: 'RELEASE' | 'SNAPSHOT'
-  /** Time of the release, in seconds since 1970. */
+  /** Time at which the version of LiteLoader was released, in seconds since 1970. */
   timestamp: string | number
   tweakClass: string
   libraries: LibraryEntry[]
@@ -92,7 +92,10 @@ export interface InstallServiceMethods {
   installMinecraft(version: MinecraftVersionEntry, side?: LaunchSide): Promise<void>
   /** Downloads the game's jar of an installed version. A failure appears only at the task. */
   installMinecraftJar(version: string, side?: LaunchSide): Promise<void>
-  /** @param force whether to download existing files again */
+  /**
+   * Downloads missing assets.
+   * @param force whether to download existing files again
+   */
   installAssets(assets: Asset[], version: string, force?: boolean): Promise<void>
   /**
    * Downloads the asset index and missing assets. A failure appears only at the task.

@@ -6,7 +6,7 @@ import type { SharedState } from '../state/StateClass.ts'
 export interface InstanceFilesOptions {
   /** Path of the instance. */
   path: string
-  /** Absolute paths of the files. */
+  /** Absolute paths of the files to install, delete or change. */
   files: string[]
 }
 
@@ -34,7 +34,7 @@ export interface InstanceModsServiceMethods extends InstanceContentServiceMethod
   enable(options: InstanceFilesOptions): Promise<void>
   /** Disables mods by adding ".disabled" to their file names, so that the game ignores them. Fails like `enable`. */
   disable(options: InstanceFilesOptions): Promise<void>
-  /** Replaces all mods of the instance's own server. */
+  /** Replaces all mods of the instance's own server by these files. */
   installToServerInstance(options: InstanceFilesOptions): Promise<void>
   getServerInstanceMods(instancePath: string): Promise<{ fileName: string; ino: number }[]>
   /** Returns the number of mods, for the game's memory, or 0 if the folder cannot be read: the game starts anyway. */

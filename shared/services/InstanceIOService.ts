@@ -17,9 +17,12 @@ export interface OtherInstance {
   options: Partial<CreateInstanceOptions>
   /** Path of the instance's folder. */
   path: string
-  /** Folder with the worlds and mods, if it is another one. Several instances may share it; the one that was played last is listed first. */
+  /**
+   * Folder with the instance's worlds and mods, if it is not the instance's own. Several instances may share it; the one that was
+   * played last is listed first.
+   */
   gameDirectory?: string
-  /** Subfolders that belong to other instances. */
+  /** Subfolders of the instance's folder that belong to other instances. */
   otherFolders?: string[]
 }
 
@@ -35,7 +38,7 @@ export interface ExportInstanceOptions {
   src: string
   /** Path of the archive to write. */
   destinationPath: string
-  /** Id of the installed version to include. */
+  /** Id of the installed game version to include in the archive. */
   version: string
   includeAssets?: boolean
   includeLibraries?: boolean
@@ -46,7 +49,7 @@ export interface ExportInstanceOptions {
 
 interface SSHCredentials {
   password?: string
-  /** Path of the private key file. */
+  /** Path of the private key file for signing in to the SSH server. */
   privateKey?: string
   passphrase?: string
 }

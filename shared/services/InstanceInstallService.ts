@@ -41,8 +41,8 @@ export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
   /**
-   * Whether the file should stay as it is: it belongs to a played world or to the user's game settings, or the user changed,
-   * replaced or removed it and it is the same in both versions of the modpack.
+   * Whether the installation should by default leave the file as it is: it belongs to a played world or to the user's game
+   * settings, or the user changed, replaced or removed it and it is the same in both versions of the modpack.
    */
   isPlayersChoice?: boolean
   /** Number that all files of one mod share, such as its old and its new version. The user chooses them together. */
@@ -62,7 +62,7 @@ export interface InstanceInstallServiceMethods {
   previewInstanceFiles(options: InstallInstanceFilesOptions): Promise<InstanceFileUpdate[]>
   /**
    * Resumes an interrupted installation, if there is one. Returns problems that the user can solve.
-   * @param overrides entries that replace those with the same path
+   * @param overrides files to install in place of those with the same path
    */
   resumeInstanceInstall(path: string, overrides?: InstanceFile[]): Promise<InstanceInstallProblem[] | undefined>
   /** Discards an interrupted installation, except for the first files of an instance, which is incomplete without them. */
@@ -70,6 +70,6 @@ export interface InstanceInstallServiceMethods {
   watchInstanceInstall(path: string): Promise<SharedState<InstanceInstallStatus>>
   /** Whether an installation is incomplete. Until it is complete, starting the game could damage the player's worlds. */
   hasOpenInstall(path: string): Promise<boolean>
-  /** Discards the files for which no download source worked. */
+  /** Deletes the instance's list of files for which no download source worked. */
   dismissUnresolvedFiles(path: string): Promise<void>
 }

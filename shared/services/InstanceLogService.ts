@@ -7,7 +7,7 @@ export interface InstanceLogServiceMethods {
    */
   getLogContent(instancePath: string, name: string, since?: number): Promise<string>
   removeLog(instancePath: string, name: string): Promise<void>
-  /** Shows the file in the system's file manager. */
+  /** Shows a log in the system's file manager. */
   showLog(instancePath: string, name: string): void
 
   listCrashReports(instancePath: string): Promise<string[]>

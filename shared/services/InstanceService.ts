@@ -21,8 +21,8 @@ export interface InstanceServiceMethods {
   /** Creates an instance and returns its path. */
   createInstance(options: CreateInstanceOptions): Promise<string>
   /**
-   * Returns the path of the copy, or "" if the instance does not exist. If some files cannot be copied, the copy exists without them,
-   * and the method fails with their names.
+   * Copies an instance. Returns the path of the copy, or "" if the instance does not exist. If some files cannot be copied, the
+   * copy exists without them, and the method fails with their names.
    */
   duplicateInstance(path: string): Promise<string>
   /** Deletes an instance. Its folder is deleted only if the launcher created it. If that fails, the instance stays in the list. */
@@ -32,6 +32,6 @@ export interface InstanceServiceMethods {
   addIcon(file: string): Promise<string>
   /** Returns the path of the instance with this id. Creates the instance if it does not exist. */
   acquireInstanceById(id: string): Promise<string>
-  /** Adds an existing folder to the list. Returns the reason if that is not possible. */
+  /** Adds an existing folder to the list of instances. Returns the reason if that is not possible. */
   validateInstancePath(path: string): Promise<DirectoryProblem | undefined>
 }

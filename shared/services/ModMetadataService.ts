@@ -4,7 +4,7 @@ import type { Resource } from '../resources/Resource.ts'
 export interface KnownModFile {
   sha1: string
   name: string
-  /** Name of the folder in which such files belong. */
+  /** Name of the instance's subfolder in which such files belong. */
   domain: string
   forge?: { id: string; version: string }
   fabric?: { id: string; version: string }

@@ -20,7 +20,10 @@ export interface SecurityAnswer {
 export interface OfficialUserServiceMethods {
   setName(user: UserProfile, name: string): Promise<void>
   getNameChangeInformation(user: UserProfile): Promise<NameChangeInformation>
-  /** @returns a status, such as "AVAILABLE" or "DUPLICATE" */
+  /**
+   * Checks whether a player's name is free.
+   * @returns a status, such as "AVAILABLE" or "DUPLICATE"
+   */
   checkNameAvailability(user: UserProfile, name: string): Promise<string>
   hideCape(user: UserProfile): Promise<void>
   showCape(user: UserProfile, capeId: string): Promise<void>

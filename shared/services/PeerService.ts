@@ -36,10 +36,16 @@ export interface PeerConnector {
   refreshNat(): Promise<void>
   /** Sets the profile that other players see. Only its id, name and textures are sent. */
   setUserInfo(info: GameProfileAndTexture & { avatar: string }): Promise<void>
-  /** @param id empty to create a group, whose id then appears in the `PeerState`. Errors appear in `groupError` */
+  /**
+   * Joins a group of players. Errors appear in `groupError`.
+   * @param id empty to create a group, whose id then appears in the `PeerState`
+   */
   joinGroup(id: string): Promise<void>
   leaveGroup(): Promise<void>
-  /** @returns the available implementations, as the native library does not exist for every machine */
+  /**
+   * Sets how players are connected.
+   * @returns the available WebRTC implementations, as the native library does not exist for every machine
+   */
   setPreferences(preferences: PeerPreferences): Promise<PeerKernel[]>
 }
 

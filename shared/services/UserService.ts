@@ -25,11 +25,11 @@ export interface LoginOptions {
 }
 
 export interface RefreshUserOptions {
-  /** Fail instead of asking the user to sign in again. */
+  /** Whether to fail instead of asking the user to sign in again. */
   silent?: boolean
-  /** First ask the server whether the token is still valid. */
+  /** Whether to ask the server first if the access token is still valid. */
   validate?: boolean
-  /** Renew the token even if it seems valid. */
+  /** Whether to renew the access token even if it seems valid. */
   force?: boolean
 }
 
@@ -47,7 +47,7 @@ export interface UserServiceMethods {
   getUserState(): Promise<SharedState<UserState>>
   login(options: LoginOptions): Promise<UserProfile>
   abortLogin(): Promise<void>
-  /** Fails with a `UserException` if the user has to sign in again. */
+  /** Renews the access token of an account. Fails with a `UserException` if the user has to sign in again. */
   refreshUser(userId: string, options?: RefreshUserOptions): Promise<void>
   abortRefresh(): Promise<void>
   removeUser(user: UserProfile): Promise<void>
@@ -60,12 +60,18 @@ export interface UserServiceMethods {
 
   /** Returns the services for signing in, in the order in which pages list them. */
   getSupportedAuthorityMetadata(): Promise<AuthorityMetadata[]>
-  /** @param url URL of an authentication server, or of its website */
+  /**
+   * Adds an authentication server.
+   * @param url URL of the server, or of its website
+   */
   addYggdrasilService(url: string): Promise<void>
   removeYggdrasilService(url: string): Promise<void>
 
   hasModrinthToken(): Promise<boolean>
-  /** @param invalidate whether to sign in again even if there is a token */
+  /**
+   * Signs the user in to Modrinth.
+   * @param invalidate whether to sign in again even if there is a token
+   */
   loginModrinth(invalidate?: boolean): Promise<void>
 }
 
@@ -79,9 +85,9 @@ interface DeviceCode {
 export interface UserServiceEvents {
   /** An authentication server was added. The value is its name. */
   'auth-profile-added': [name: string]
-  /** A sign-in started. */
+  /** The user started to sign in at this service. */
   'user-login': [authority: string]
-  /** The user has to enter a code on a website. */
+  /** The user has to enter a code on a website to sign in. */
   'device-code': [code: DeviceCode]
   /** The browser was opened for a sign-in to Microsoft. */
   'microsoft-authorize-url': [url: string]

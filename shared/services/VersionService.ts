@@ -8,13 +8,13 @@ export interface VersionServiceMethods {
   getLocalVersions(): Promise<SharedState<LocalVersions>>
   getLocalVersion(id: string): Promise<VersionHeader | undefined>
   /**
-   * Returns a version, merged with all versions from which it inherits.
+   * Returns an installed version of the game, merged with all versions from which it inherits.
    * @param root folder with the versions; by default the game data folder
    */
   resolveLocalVersion(id: string, root?: string): Promise<ResolvedVersion>
   resolveServerVersion(id: string): Promise<ResolvedServerVersion>
 
-  /** Reads the file of one version again. */
+  /** Reads the JSON file of one installed version again. */
   refreshVersion(id: string): Promise<void>
   refreshVersions(): Promise<void>
   refreshServerVersion(id: string): Promise<void>

@@ -20,7 +20,7 @@ export interface Drive {
   available: number
   /** Used share of the drive's space, such as "24%". In bytes if the system reports no share. */
   capacity: string | number
-  /** Mount point, or the drive's name, such as "C:". */
+  /** Mount point of the drive, or its name, such as "C:". */
   mounted: string
 }
 

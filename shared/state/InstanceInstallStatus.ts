@@ -9,7 +9,7 @@ export class InstanceInstallStatus {
   /** Whether an installation is running. True as soon as it is requested; its files are counted later. */
   isInstalling = false
   pendingFileCount = 0
-  /** Whether the remaining files can be discarded, as the instance works without them. */
+  /** Whether the user can discard the remaining files of the installation, as the instance works without them. */
   canGiveUp = false
   /** Files for which no download source worked. */
   unresolvedFiles: InstanceFile[] = []

@@ -4,7 +4,7 @@ export class InstanceModsGroupState {
   static readonly stateName = 'InstanceModsGroupState'
   static readonly mutations = ['groupsSet'] as const
 
-  /** Groups by name. */
+  /** Groups into which the user sorted the instance's mods, by name. */
   groups: Record<string, ModGroup> = {}
 
   groupsSet(groups: Record<string, ModGroup>) {

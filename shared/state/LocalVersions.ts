@@ -16,7 +16,7 @@ export class LocalVersions {
     Object.freeze(version)
     const index = this.local.findIndex(({ id }) => id === version.id)
     if (index === -1) {
-      // A new array, as sorting in place would briefly drop a version, which subscribers could notice.
+      // Replaced by a new array, as sorting in place would briefly drop a version, which subscribers could notice.
       this.local = [...this.local, version].sort((a, b) => a.id.localeCompare(b.id))
     } else {
       this.local[index] = version

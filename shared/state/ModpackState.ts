@@ -9,7 +9,7 @@ export class ModpackState {
   /** Settings for an instance of this modpack. */
   config: Partial<Instance> | undefined = undefined
   files: InstanceFile[] = []
-  /** Whether `files` is complete. */
+  /** Whether the list of the modpack's files is complete. */
   ready = false
   /** Reason why the modpack's files could not be read. */
   error: unknown = undefined

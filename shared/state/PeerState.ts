@@ -28,7 +28,7 @@ export interface NatDeviceInfo {
 export interface PeerUserInfo {
   id: string
   name: string
-  /** URL of the skin. Empty: none. */
+  /** URL of the player's skin. Empty: none. */
   avatar: string
   textures: GameProfileTextures
 }
@@ -46,7 +46,7 @@ export interface PeerConnection {
   iceServer?: IceServer
   triedIceServers: IceServer[]
   preferredIceServers: IceServer[]
-  /** Token for the other player. Empty until it is ready. */
+  /** Token that the user sends to the other player to connect. Empty until it is ready. */
   localDescriptionSDP: string
   connectionState: string
   iceGatheringState: string
@@ -96,7 +96,7 @@ export class PeerState {
   connections: PeerConnection[] = []
   /** STUN and TURN servers that responded. */
   validIceServers: IceServer[] = []
-  /** Response times in ms, by the id of the server. */
+  /** Response times of the STUN and TURN servers in ms, by the id of the server. */
   icsServersPings: Record<string, number> = {}
   /** Public addresses of this machine. */
   ips: string[] = []
@@ -164,7 +164,7 @@ export class PeerState {
     this.connections = this.connections.filter((connection) => connection.id !== id)
   }
 
-  /** Sets the ICE server in use. The previous one counts as tried. */
+  /** Sets the STUN or TURN server that a connection uses. The previous one counts as tried. */
   connectionIceServerSet({ id, iceServer }: { id: string; iceServer: IceServer }) {
     const connection = find(this, id)
     if (!connection) return
@@ -200,7 +200,7 @@ export class PeerState {
     update(this, id, { signalingState })
   }
 
-  /** Sets the ICE server in use, which counts as tried at once. */
+  /** Sets the STUN or TURN server that a connection uses, which counts as tried at once. */
   connectionIceServersSet({ id, iceServer }: { id: string; iceServer: IceServer }) {
     const connection = find(this, id)
     if (!connection) return

@@ -12,9 +12,9 @@ export interface TelemetryItem {
 
 interface ItemOptions {
   properties?: Properties
-  /** Tags that replace the client's tags of the same names. */
+  /** Tags of this item that replace the client's tags of the same names. */
   tags?: Record<string, string>
-  /** Percentage of such items that are sent. */
+  /** Percentage of items of this kind that are sent. */
   sampleRate?: number
 }
 
@@ -22,7 +22,7 @@ interface TelemetryClientOptions {
   /** Connection string from Application Insights: "InstrumentationKey=…;IngestionEndpoint=…". */
   connectionString: string
   fetch: typeof fetch
-  /** Removes personal data from a text. */
+  /** Removes personal data from a text before it is sent. */
   mask?: (text: string) => string
 }
 
@@ -34,7 +34,7 @@ const MAX_WAITING = 1000
 
 /** Sends telemetry to Application Insights. Its methods never throw or block. */
 export class TelemetryClient {
-  /** Tags of every item, by the names of Application Insights. */
+  /** Tags that are added to every item, by the names of Application Insights. */
   tags: Record<string, string> = {}
   private waiting: TelemetryItem[] = []
   private timer?: ReturnType<typeof setTimeout>
@@ -127,7 +127,7 @@ export class TelemetryClient {
     try {
       const headers = { 'content-type': 'application/x-json-stream' }
       const { status } = await this.options.fetch(this.address, { method: 'POST', headers, body: items.map(write).join('\n'), signal })
-      // Other statuses are final: Application Insights would reject the items again.
+      // Items are sent again only after status 429 or from 500 on. After others, Application Insights would reject them again.
       return status < 500 && status !== 429
     } catch {
       return false

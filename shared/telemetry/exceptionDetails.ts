@@ -15,7 +15,7 @@ export interface ExceptionDetails {
   parsedStack?: StackFrame[]
 }
 
-/** Maximum length of a text, and of all frames of a stack trace together, in characters. */
+/** Maximum length of a text in Application Insights, and of all frames of a stack trace together, in characters. */
 export const MAX_LENGTH = 32768
 const MAX_NAME_LENGTH = 1024
 /** Size that Application Insights adds to the texts of each frame, in characters. */
@@ -51,7 +51,7 @@ function trimMiddle(frames: StackFrame[]) {
   for (let left = 0, right = frames.length - 1; left < right; left++, right--) {
     total += frames[left].sizeInBytes + frames[right].sizeInBytes
     if (total > MAX_LENGTH) {
-      // Cut at the last pair of frames that fitted, like the official clients of Application Insights.
+      // The stack trace is cut at the last pair of frames that fitted, like by the official clients of Application Insights.
       frames.splice(keptLeft, frames.length - 2 * keptLeft)
       return
     }

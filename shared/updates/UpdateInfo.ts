@@ -1,7 +1,7 @@
 /** A release of the launcher, and the way to install it. */
 export interface UpdateInfo {
   name: string
-  /** Release notes. */
+  /** Release notes of the launcher's new version. */
   body: string
   date: string
   files: { name: string; url: string }[]

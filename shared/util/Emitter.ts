@@ -35,7 +35,7 @@ export class Emitter {
       try {
         listener(...args)
       } catch (error) {
-        // The other listeners still have to be called. The rejection reports the error like an uncaught one.
+        // An error of one listener must not keep the others from being called. The rejection reports it like an uncaught one.
         void Promise.reject(error)
       }
     }

@@ -3,9 +3,9 @@ export interface PromiseSignal<Value> {
   readonly promise: Promise<Value>
   resolve(value: Value): void
   reject(reason: unknown): void
-  /** Settles the promise like another one. */
+  /** Settles this promise like another one, as soon as that is settled. */
   accept(other: Promise<Value>): void
-  /** Makes the object itself awaitable. */
+  /** Lets callers await the object itself. */
   readonly then: Promise<Value>['then']
 }
 

@@ -2,14 +2,14 @@ import type { LibraryEntry } from './VersionManifest.ts'
 
 /** A Java program that an installer of Forge or NeoForge runs to create some of the loader's files. */
 export interface InstallProcessor {
-  /** Maven coordinate of the jar with the program. */
+  /** Maven coordinate of the jar with the installer's program. */
   jar: string
   /** Maven coordinates of the libraries that the program needs. */
   classpath: string[]
   args: string[]
   /** Digests of the files that the program writes, by path. */
   outputs?: Record<string, string>
-  /** Sides for which the program has to run. Absent: both. */
+  /** Sides, client or server, for which the program has to run. Absent: both. */
   sides?: ('client' | 'server')[]
 }
 

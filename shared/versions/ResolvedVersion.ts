@@ -28,10 +28,10 @@ export interface LibraryCoordinate {
   version: string
   /** Classifier in the Maven coordinate. Empty if there is none. */
   classifier: string
-  /** File extension without the dot. */
+  /** File extension of the library, without the dot. */
   type: string
   isSnapshot: boolean
-  /** The whole coordinate as text. */
+  /** The whole Maven coordinate as text. */
   name: string
   path: string
 }
@@ -44,7 +44,7 @@ export interface ResolvedLibrary extends LibraryCoordinate {
   checksums?: string[]
   serverreq?: boolean
   clientreq?: boolean
-  /** Entries whose names start with one of these texts are not extracted. */
+  /** Files in the archive with native code whose paths start with one of these texts are not extracted. */
   extractExclude?: string[]
 }
 

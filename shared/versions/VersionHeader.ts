@@ -1,6 +1,6 @@
 /** Summary of an installed version, for lists and searches. An empty text means that the version lacks the loader. */
 export interface VersionHeader {
-  /** Name of the version's folder. */
+  /** Name of the version's folder, which is also its id. */
   id: string
   path: string
   /** Ids of the inherited versions: first this version, last the game's own. */

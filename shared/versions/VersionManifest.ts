@@ -11,7 +11,7 @@ export interface LibraryEntry {
   downloads?: { artifact?: Partial<ArtifactRecord>; classifiers?: Record<string, Partial<ArtifactRecord>> }
   /** URL of the Maven repository with the library, with a final "/". */
   url?: string
-  /** Digest of the file. Only Fabric and Quilt set `sha1` and `size` here. */
+  /** SHA-1 of the library's file. Only Fabric and Quilt set `sha1` and `size` here. */
   sha1?: string
   size?: number
   checksums?: string[]

@@ -19,7 +19,7 @@ class IntItem {
 }
 
 class StringItem {
-  /** Known qualifiers in ascending order. All others come after them. */
+  /** Known qualifiers of versions, in ascending order. All others come after them. */
   static readonly QUALIFIERS = ['alpha', 'beta', 'milestone', 'rc', 'snapshot', '', 'sp']
   static readonly ALIASES: ReadonlyMap<string, string> = new Map([
     ['ga', ''],
@@ -67,7 +67,7 @@ class ListItem {
     return this.items.length === 0
   }
 
-  /** Removes null items at the end, so that 1.0.0 equals 1, and 1.0-1 equals 1-1. */
+  /** Removes the last parts of the version that count as missing, so that 1.0.0 equals 1, and 1.0-1 equals 1-1. */
   normalize() {
     for (let index = this.items.length - 1; index >= 0; index--) {
       const item = this.items[index]
