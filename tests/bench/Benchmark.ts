@@ -2,7 +2,7 @@
 export interface Measurement {
   what: string
   ours: string
-  /** Result of another tool for the same work, measured in the same run. */
+  /** Result of another tool for the same work as the launcher's, measured in the same run. */
   beside?: string
   goal: string
   isMet: boolean
@@ -11,7 +11,7 @@ export interface Measurement {
 /** Type of the default export in every `<name>.bench.ts`. */
 export type Benchmark = () => Promise<Measurement[]>
 
-/** The median, on which a single slow run has little influence. */
+/** Returns the median of measured values, on which a single slow run has little influence. */
 export function median(values: number[]): number {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }

@@ -1,6 +1,6 @@
 /**
- * Runs in the page. Returns when the window showed its background, and when it showed the name of the selected instance, the
- * page's largest element. Both are in ms since 1970.
+ * Runs in the launcher's page. Returns when the window showed its background, and when it showed the name of the selected
+ * instance, the page's largest element. Both are in ms since 1970.
  */
 export function getFirstPageTimes() {
   return new Promise<{ window: number; instance: number }>((resolve) => {

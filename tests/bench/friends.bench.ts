@@ -37,7 +37,7 @@ export default () =>
     try {
       await connectFriends(alice, bob)
       for (let round = 0; round < ROUNDS; round++) {
-        // New content in each round, as files that are already on the disk are not transferred again.
+        // Each round shares new content, as files that are already on the disk are not transferred again.
         const path = await createGame(alice, `Round ${round}`)
         await shareGame(alice, path)
         const { files } = await readSharedManifest(bob, await waitForConnection(bob, ({ sharing }) => sharing?.name === `Round ${round}`))

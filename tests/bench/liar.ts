@@ -30,7 +30,7 @@ const kernels = new Kernels(
 /** Open channels of the attacker. Referenced here, as the WebRTC library closes garbage-collected ones. */
 const held: PeerChannel[] = []
 
-/** Repeats an action endlessly, as fast as the connection allows. */
+/** Repeats an attack endlessly, as fast as the connection allows. */
 const forever =
   (work: (count: number) => void, pause = 0, times = 50) =>
   async () => {

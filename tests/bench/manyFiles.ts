@@ -16,13 +16,13 @@ export function offerMany(world: World, count: number, sizes: Sizes, address: (s
     const next = sizes.findIndex(([upTo]) => upTo >= share && upTo > 0)
     const [[from, smallest], [to, largest]] = [sizes[next - 1]!, sizes[next]!]
     const content = Buffer.alloc(Math.round(smallest + ((largest - smallest) * (share - from)) / (to - from)))
-    // Random bytes, so that each file has its own digest.
+    // The files begin with random bytes, so that each has its own digest.
     randomFillSync(content, 0, Math.min(content.length, 64))
     return world.offer(address, content)
   })
 }
 
-/** Downloads all files in parallel with curl. Returns the duration in ms. */
+/** Downloads all files in parallel with curl, for comparison with the launcher. Returns the duration in ms. */
 export async function measureCurl(world: World, folder: string, files: WorldFile[]): Promise<number> {
   const config = join(folder, 'curl.txt')
   await writeFile(config, files.map(({ url, sha1 }) => `url = "${url}"\noutput = "${join(folder, 'curl', sha1.slice(0, 2), sha1)}"`).join('\n'))

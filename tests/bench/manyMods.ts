@@ -79,7 +79,7 @@ export async function createMods(folder: string, kind: ModKind, count: number): 
   await rm(work, { recursive: true })
 }
 
-/** Deletes the launcher's database of mods. */
+/** Deletes the launcher's database of mods, so that it has to read them again. */
 export async function forgetMods(home: Home) {
   const names = (await readdir(home.data)).filter((name) => name.startsWith('resource'))
   for (const name of names) await rm(join(home.data, name), { recursive: true })

@@ -106,7 +106,7 @@ const measure: Benchmark = () =>
         await time(async () => {
           const { instancePath } = await launcher.call('ModpackService', 'importModpack', pack)
           const count = async (name: string) => (await readdir(join(instancePath, name)).catch(() => [])).length
-          // Files are moved into the instance after all of them were unpacked.
+          // The import is complete when the files are in the instance, where they are moved after all of them were unpacked.
           while ((await count('mods')) < MODS || (await count('config')) < CONFIGS) await sleep(10)
         }),
       )

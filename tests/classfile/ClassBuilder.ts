@@ -5,7 +5,7 @@ export const u4 = (value: number): Bytes => [...u2(value >>> 16), ...u2(value)]
 
 /** Builds class files for tests, with content that compilers never write. */
 export class ClassBuilder {
-  /** Attributes of the class itself. Those of fields and methods are passed to `member`. */
+  /** Attributes of the class file's class. Those of fields and methods are passed to `member`. */
   readonly attributes: Bytes[] = []
   readonly fields: Bytes[] = []
   readonly methods: Bytes[] = []

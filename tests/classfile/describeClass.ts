@@ -30,7 +30,7 @@ export function describeClass(bytes: Uint8Array): string[] {
   return [...describer.lines, ...constants]
 }
 
-/** Tags of Integer, Float, Long, Double, Class, String, MethodHandle, MethodType and Dynamic. */
+/** Tags of constants in a class file that are values: Integer, Float, Long, Double, Class, String, MethodHandle, MethodType and Dynamic. */
 const CONSTANT_TAGS = [3, 4, 5, 6, 7, 8, 15, 16, 17]
 
 /** Descriptors of the primitive types, by the number of their sort. */
@@ -299,7 +299,10 @@ class AnnotationDescriber extends AnnotationVisitor {
 const SORTS = new Map(Object.entries(TypeReference).map(([name, sort]) => [sort, name]))
 const STEPS = ['ARRAY', 'INNER_TYPE', 'WILDCARD']
 
-/** @param places numbers of the instructions and variables to which the annotation applies */
+/**
+ * Describes to which part of the code an annotation applies.
+ * @param places numbers of the instructions and variables to which it applies
+ */
 function showTarget(typeRef: number, typePath: TypePath | undefined, places: (number | undefined)[] = []): string {
   const reference = new TypeReference(typeRef)
   const sort = reference.getSort()

@@ -1,4 +1,4 @@
-/** Names of the instructions by opcode. Short forms such as `iload_0` are empty, as visitors get the general instruction. */
+/** Names of Java's instructions by opcode. Short forms such as `iload_0` are empty, as visitors get the general instruction. */
 export const OPCODES = [
   ...'nop aconst_null iconst_m1 iconst_0 iconst_1 iconst_2 iconst_3 iconst_4 iconst_5 lconst_0 lconst_1'.split(' '),
   ...'fconst_0 fconst_1 fconst_2 dconst_0 dconst_1 bipush sipush ldc ldc_w ldc2_w iload lload fload dload aload'.split(' '),
@@ -18,7 +18,7 @@ export const OPCODES = [
 
 export const PRIMITIVE_ARRAYS = ['boolean', 'char', 'float', 'double', 'byte', 'short', 'int', 'long']
 
-/** Removes spaces at the end and replaces unpaired surrogates, as javap does not print these correctly. */
+/** Quotes a text for comparison with javap, without spaces at the end and unpaired surrogates, which javap does not print correctly. */
 export function quote(text: string): string {
   return JSON.stringify(text.replace(/ +$/, '').replace(/\p{Surrogate}/gu, '?'))
 }

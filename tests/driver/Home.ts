@@ -48,7 +48,7 @@ export class Home {
     return program
   }
 
-  /** Makes a script the default web browser of the user. */
+  /** Makes a script the user's default web browser, which the launcher opens for links. */
   async chooseBrowser(script: string) {
     const program = this.path('browse.sh')
     await this.write(program, `#!/bin/sh\n${script}\n`)
@@ -62,7 +62,7 @@ export class Home {
     return JSON.parse(await readFile(join(this.data, ...parts), 'utf8'))
   }
 
-  /** Ends all processes that use the folder, and deletes the folder. */
+  /** Ends all processes that use the home folder, and deletes the folder. */
   async remove() {
     if (isWine) return removeWindowsHome(this.folder)
     await endProcessesOf(this.folder)

@@ -11,7 +11,7 @@ export function startProcess(program: string, args: string[], options: SpawnOpti
 
 /** Ends all processes that use this home folder, no matter which process started them. */
 export async function endProcessesOf(home: string) {
-  // Repeated, as a process may start another one while it ends.
+  // The search for processes is repeated, as one may start another while it ends.
   for (let pids = await findProcessesOf(home); pids.length > 0; pids = await findProcessesOf(home)) {
     pids.forEach(kill)
     await sleep(10)

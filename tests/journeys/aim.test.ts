@@ -88,7 +88,7 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await sleep(500)
     expect(listMods()).toHaveLength(1)
 
-    // Clicking another mod and then its button counts, even if a button at the same place was clicked shortly before.
+    // A click on another mod and then on its button counts, even if a button at the same place was clicked shortly before.
     writeFileSync(join(path, 'mods/other.jar'), await createFabricMod('other'))
     await page.waitForSelector('#left-pane [aria-label="other"]')
     for (const name of ['twice', 'other']) {

@@ -33,7 +33,7 @@ journey('another game takes two clicks, and a few more with Fabric', async ({ ho
     }
     await page.keyboard.press('Escape')
     await choose(page, 'Minecraft', '26.1')
-    // 26.1.2 is above 26.1 in the list.
+    // Version 26.1 is selected, although 26.1.2 is above it in the list.
     await page.waitForFunction((field) => (field as HTMLInputElement).value === '26.1', {}, await page.$('::-p-aria([role="combobox"][name="Minecraft"])'))
     await choose(page, 'Minecraft', '1.12')
     await choose(page, 'Minecraft', '1.20')

@@ -11,7 +11,7 @@ import { World } from '../world/World.ts'
 
 const NAMES = [...['✨ Sky', 'Мир', 'żółw', 'Wow!', 'aux.txt', 'COM1', '.Sky.', '100% & more; $HOME ^x'], ...['What? "No": a/b\\c|<d>*', '世界'.repeat(60)]]
 
-/** The smallest valid `level.dat`. */
+/** The smallest valid `level.dat`, the file that makes a folder a world. */
 const LEVEL = gzipSync(Uint8Array.from([10, 0, 0, 10, 0, 4, ...Buffer.from('Data'), 0, 0]))
 
 journey('a game may have any name', async ({ home, start }) => {

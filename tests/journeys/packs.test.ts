@@ -58,7 +58,7 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => listRows(page)).toEqual(['Bright.zip', calmName, 'Dark.zip'])
   await expect.poll(readOrder).toBe(`["file/Dark.zip","file/${calmName}","file/Bright.zip"]`)
 
-  // The focus stays on the moved row.
+  // The focus stays on the row that was moved by keyboard.
   await page.focus('#left-pane [aria-label="Dark.zip"]')
   await page.keyboard.down('Alt')
   for (const [key, place] of [
@@ -82,7 +82,7 @@ journey('the game gets its resource packs in the order that the player gives the
   await expect.poll(() => existsSync(join(folder, 'resourcepacks/Bright.zip'))).toBe(false)
   await expect.poll(readOrder).toBe(`["file/Dark.zip","file/${calmName}"]`)
 
-  // The game itself may change the order too.
+  // The game itself may change the order of the packs too.
   writeFileSync(join(folder, 'options.txt'), `resourcePacks:["vanilla","file/${calmName}"]\n`)
   await expect.poll(() => listRows(page)).toEqual([calmName, 'Minecraft', 'Dark.zip'])
 

@@ -120,7 +120,7 @@ journey('versions of every form start with exactly the arguments that they ask f
     const heard = await followGames(launcher)
     async function play(version: string) {
       await launcher.call('InstallService', 'installDependencies', version)
-      // The launch downloads missing libraries again.
+      // The launch downloads a deleted library again.
       const library = join(home.games, 'libraries/org/standin/core')
       await rm(library, { recursive: true })
       const pid = await launcher.call('LaunchService', 'launch', { version, gameDirectory, java, user: PLAYER, vmOptions: [] })

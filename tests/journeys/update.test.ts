@@ -68,7 +68,7 @@ journey('a new version is found, fetched and installed, and whatever goes wrong,
     await mkdir(place)
     const [archive] = (await readdir(release)).filter((name) => name.endsWith('.tar.gz'))
     await run('tar', ['-xf', join(release, archive), '-C', place])
-    // The installed launcher has an older version.
+    // The installed launcher gets an older version number, so that it finds an update.
     await setVersion(join(place, 'ostrel-launcher/dist'), '1.0.0')
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true })
     const env = { PATH: await createSearchPath(home), UPDATE_BASE_URL: 'https://updates.example/updates/auto' }

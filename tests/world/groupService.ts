@@ -16,7 +16,7 @@ export async function startGroupService(host = '127.0.0.1', port = 0) {
   const interrupt = () => server.clients.forEach((client) => client.terminate())
   return {
     address: `ws://${host}:${(server.address() as AddressInfo).port}`,
-    /** Closes the connections of all clients. */
+    /** Closes the connections of all clients, to simulate a network failure. */
     interrupt,
     close() {
       interrupt()

@@ -15,7 +15,10 @@ export const runJavaTool = (name: string, ...args: string[]) =>
 /** Content of a jar, by path. */
 export type JarFiles = Record<string, Buffer | string>
 
-/** @param mainClass main class of the jar, if it is a program */
+/**
+ * Creates a jar from its files.
+ * @param mainClass main class of the jar, if it is a program
+ */
 export async function createJar(files: JarFiles, mainClass?: string): Promise<Buffer> {
   const manifest = `Manifest-Version: 1.0\r\n${mainClass ? `Main-Class: ${mainClass}\r\n` : ''}\r\n`
   const zip = new ZipFile()

@@ -9,7 +9,7 @@ import { compileJava, createJar } from '../jars.ts'
 export interface GameReport {
   arguments: string[]
   properties: Record<string, string>
-  /** "loaded", or the reason why the library of `buildNativesJar` could not be loaded. */
+  /** "loaded", or the reason why the stand-in game could not load the library of `buildNativesJar`. */
   nativeLibrary: string
   /** Name of the stand-in game: "Minecraft", or the name that a mod loader patched into it. */
   brand: string

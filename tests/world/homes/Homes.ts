@@ -43,7 +43,7 @@ export class Homes {
     private readonly pid: string,
   ) {}
 
-  /** Creates the networks. Fails if the system does not allow that, or lacks the necessary programs. */
+  /** Creates the virtual networks. Fails if the system does not allow that, or lacks the necessary programs. */
   static async start(): Promise<Homes> {
     const owner = isAdministrator ? [] : ['--user', '--map-root-user']
     const command = [...owner, '--net', '--mount', '--pid', '--fork', '--kill-child', 'sh', join(import.meta.dirname, 'network.sh')]
@@ -80,13 +80,13 @@ export class Homes {
     )
   }
 
-  /** Blocks all traffic through a router until the work is done. */
+  /** Blocks all traffic through a virtual router until the work is done. */
   async whileCutOff(number: HomeNumber, work: () => Promise<unknown>) {
     await this.run(`router${number}`, ['nft', 'table inet cut { chain through { type filter hook forward priority filter; policy drop; }; }'])
     await work().finally(() => this.run(`router${number}`, ['nft', 'delete table inet cut']))
   }
 
-  /** Changes the public address of a router, like after a new dial-in. */
+  /** Changes the public address of a virtual router, like after a new dial-in. */
   async moveRouter(number: HomeNumber, address: string) {
     await this.run(`router${number}`, ['sh', '-c', `ip address flush outside && ip address add ${address}/24 dev outside && ip route add default via 9.0.0.1`])
   }
@@ -118,7 +118,7 @@ export class Homes {
 
   async run(place: Parameters<Homes['enter']>[0], command: string[], input = ''): Promise<string> {
     const child = this.enter(place, command, { stdio: ['pipe', 'pipe', 'pipe'] })
-    // Some programs exit without reading their input.
+    // Errors are ignored, as some programs exit without reading their input.
     child.stdin!.on('error', () => {}).end(input)
     const [output, errors, [code]] = await Promise.all([text(child.stdout!), text(child.stderr!), once(child, 'exit')])
     if (code !== 0) throw new Error(`${command.join(' ')}: ${errors}`)
