@@ -23,7 +23,7 @@ const namesByCode: Record<string, string> = {
   ETIMEDOUT: 'ConnectionTimeoutError',
 }
 
-/** Sets the name of system errors, which are all called "Error". */
+/** Names system errors by their cause, for logs and telemetry. The system calls them all "Error". */
 export function decorateError<Value>(error: Value): Value {
   if (!(error instanceof Error)) return error
   if (error instanceof AggregateError) error.errors.forEach(decorateError)

@@ -13,7 +13,7 @@ export class ImageStorage {
 
   constructor(readonly root: string) {
     this.#folder = makeFolder(root)
-    // `addImage` awaits the same promise and reports its error.
+    // Must not count as unhandled here: `addImage` awaits the same promise and reports its error.
     this.#folder.catch(() => {})
   }
 

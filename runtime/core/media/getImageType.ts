@@ -7,7 +7,7 @@ const DRAWING = 'image/svg+xml'
 /** Number of bytes in which an SVG file's first element is searched. Drawing programs write a licence and metadata before it. */
 const HEAD_LENGTH = 16_384
 
-/** Detects the type by the file's content. Returns for example "image/png"; undefined for other files. */
+/** Detects the type of an image by the file's content, for example "image/png"; undefined for other files. */
 export async function getImageType(path: string): Promise<string | undefined> {
   const type = await getMimeType(path)
   if (type) return type === 'application/xml' ? DRAWING : type.startsWith('image/') ? type : undefined

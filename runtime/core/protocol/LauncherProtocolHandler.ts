@@ -12,7 +12,7 @@ export interface ProtocolRequest {
 }
 
 export interface ProtocolResponse {
-  /** Set by the handler that answers the request. */
+  /** HTTP status. Set by the handler that answers the request. */
   status?: number
   headers: Record<string, string>
   body?: ProtocolBody
@@ -29,7 +29,7 @@ export function dropAnswer({ body }: ProtocolResponse) {
 
 export interface ProtocolContext {
   request: ProtocolRequest
-  /** Shared by all handlers of the request. A later handler may overwrite the fields. */
+  /** The answer to the request, shared by all handlers. A later one may overwrite the fields. */
   response: ProtocolResponse
   /** Passes another request to the handlers, to use its answer for this one. */
   handle(context: ProtocolContext): Promise<void>

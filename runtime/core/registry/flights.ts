@@ -4,7 +4,7 @@ import type { InjectionKey } from './ObjectFactory.ts'
 export interface Flights {
   /** The launcher's client ids at authentication servers, by host. */
   yggdrasilClients?: Record<string, string>
-  /** Whether the resource database runs in its own thread. */
+  /** Whether the database of known mods and packs runs in its own thread. */
   enableResourceDatabaseWorker?: boolean
   /** Whether the usage statistics leave out starts of the game. */
   disableMinecraftRunLog?: boolean

@@ -2,11 +2,11 @@ import { AnyError } from '#shared/exceptions/AnyError'
 
 export interface SecretStorage {
   /**
-   * Rejects with a `KeyringError` if there is a secret that cannot be read at the moment.
+   * Reads a secret of an account, such as a token. Rejects with a `KeyringError` if it cannot be read at the moment.
    * @returns undefined if there is no secret
    */
   get(service: string, account: string): Promise<string | undefined>
-  /** An empty value deletes the secret. Never rejects: callers keep the secret in memory while the launcher runs. */
+  /** Stores a secret; an empty value deletes it. Never rejects: callers keep the secret in memory while the launcher runs. */
   put(service: string, account: string, value: string): Promise<void>
 }
 

@@ -20,7 +20,7 @@ export function createKeyringKey(
   let key: Promise<Buffer> | undefined
   let isReported = false
 
-  /** Asks the keyring. Its answer still counts if it comes after the timeout. */
+  /** Reads the key from the keyring. It is still used if it comes after the timeout. */
   function ask(): Promise<Buffer> {
     const answer = read(name)
     answer.catch(async () => {

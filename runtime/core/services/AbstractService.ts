@@ -39,7 +39,7 @@ export abstract class AbstractService extends EventEmitter {
     return this.app.minecraftDataPath
   }
 
-  /** Runs the initializer once, also for simultaneous calls. After an error, the next call runs it again. */
+  /** Initializes the service once, also for simultaneous calls. After an error, the next call tries again. */
   initialize(): Promise<void> {
     if (!this.initializeSignal) {
       this.initializeSignal = createPromiseSignal()

@@ -59,7 +59,7 @@ export class ServiceStateContainer<State extends object = any> {
     }
   }
 
-  /** Turns a plain record into the shared state. */
+  /** Turns a service's plain record into the shared state, whose mutations are reported. */
   share(state: State): SharedState<State> {
     const type = state.constructor as StateClass
     const mutations = Object.fromEntries(type.mutations.map((name) => [name, (payload: unknown) => this.mutate(name, payload)]))

@@ -116,7 +116,7 @@ export class ServiceStateManager {
 
   private createContainer<State extends object>(id: string, isStatic = false): ServiceStateContainer<State> {
     const unregister = () => {
-      // A new container may already have the same id.
+      // A new state may already have the same id, and has to stay.
       if (this.containers.get(id) === container) this.containers.delete(id)
     }
     const container = new ServiceStateContainer<State>(id, unregister, isStatic)

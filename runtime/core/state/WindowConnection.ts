@@ -1,4 +1,4 @@
-/** The part of a window that the states need. */
+/** The methods of a window with which shared states are copied to its page. */
 export interface WindowConnection {
   /** Pushes a message to the page's bridge. Messages arrive in the order sent. */
   send(channel: string, ...args: unknown[]): void

@@ -53,9 +53,9 @@ export abstract class BaseTask<Result = unknown> {
   isOperable = true
   /** Whether the task waits for the network. */
   isOffline = false
-  /** The error as pages show it. Set by the executor. */
+  /** The task's error in the form that pages show. Set by `TaskManager`. */
   error?: unknown
-  /** Called when the task has paused. For the task's creator, as `context` belongs to the executor. */
+  /** Called when the task has paused. For the code that has created the task, as `context` belongs to the code that runs it. */
   onPaused?: () => void
 
   protected readonly context: TaskContext = {}

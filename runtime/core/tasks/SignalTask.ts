@@ -15,7 +15,7 @@ export abstract class SignalTask<Result = unknown> extends AbortableTask<Result>
     this.#controller.abort()
   }
 
-  /** Every error after the signal counts as caused by it. */
+  /** After the signal was aborted, every error counts as caused by that. */
   protected override isAbortedError(): boolean {
     return this.#controller.signal.aborted
   }

@@ -6,7 +6,7 @@ import { BaseTask } from './BaseTask.ts'
 export abstract class StreamTask extends BaseTask<void> {
   #resumed?: PromiseSignal<void>
 
-  /** Creates a stage that each pipeline of the task needs. */
+  /** Creates a stream that counts and pauses the data. Each pipeline of the task needs one. */
   protected createMeter(): Transform {
     return new Transform({
       transform: async (chunk: Buffer, _encoding, callback) => {

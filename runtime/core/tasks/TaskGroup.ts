@@ -35,7 +35,7 @@ export abstract class TaskGroup<Result = unknown> extends BaseTask<Result> {
       if (errors.length > 0) throw joinErrors(errors, options.getErrorMessage)
       return results as unknown as Results
     } catch (error) {
-      // A new attempt must not meet files that these tasks still write.
+      // Wait for the other tasks: if the user tries again, none of them may still be writing files.
       if (options.throwErrorImmediately) await Promise.allSettled(children.map((child) => child.cancel(CANCEL_TIMEOUT)))
       throw error
     }

@@ -31,7 +31,7 @@ export class TaskRoutine<Result = unknown> extends TaskGroup<Result> {
   }
 }
 
-/** Usage: `task('install', async function () { await this.yield(…) })` */
+/** Creates a task from a function: `task('install', async function () { await this.yield(…) })` */
 export function task<Result>(name: string, executor: TaskExecutor<Result>, param?: Record<string, any>): TaskRoutine<Result> {
   return new TaskRoutine(name, executor, param)
 }

@@ -51,7 +51,7 @@ export function pluginTasks(app: LauncherApp) {
     }
     if (!Object.hasOwn(operations, type)) return
     logger.log(`Request ${id} to ${type}`)
-    // Windows get the result as an event.
+    // Not awaited: windows are told by an event when the task has paused, resumed or ended.
     void operations[type]()
   })
 }

@@ -34,7 +34,7 @@ class Step extends AbortableTask<string> {
   }
 }
 
-/** Creates a context that records its events as "<event> <path>". */
+/** Creates callbacks that record the events of tasks as "<event> <path>". */
 function record() {
   const events: string[] = []
   const on = (what: string) => (task: BaseTask<any>) => void events.push(`${what} ${task.path}`)

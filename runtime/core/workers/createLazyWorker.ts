@@ -9,7 +9,7 @@ type WorkerFactory = (options?: WorkerOptions) => Worker
 
 interface WorkerSignatures<Methods> {
   methods: (keyof Methods & string)[]
-  /** Methods that are async generators. */
+  /** Names of the worker's methods that are async generators. */
   asyncGenerators?: (keyof Methods & string)[]
 }
 
