@@ -357,7 +357,7 @@ test.runIf(hasShell || hasPowerShell)('the sizes of drives are in bytes', async 
   expect(drives).not.toEqual([])
   for (const { mounted, available } of drives) {
     const { bavail, bsize } = await statfs(mounted)
-    // Other programs write to the disk at the same time.
+    // Only roughly equal, as other programs write to the disk at the same time.
     expect(Math.abs(available - bavail * bsize)).toBeLessThan(2 ** 30)
   }
 })
