@@ -134,7 +134,7 @@ export class LauncherAppController implements Windows {
       } else if (this.activatedManifest) {
         await this.replaceMainWindow(this.activatedManifest)
       } else if (this.isMoving) {
-        // A move can take long. If the user has closed its window, the launcher would seem to be broken.
+        // Moving the game data can take long. If the user has closed the window with the progress, the launcher would seem to be broken.
         await this.showMigrationWindow()
       }
     })

@@ -47,7 +47,7 @@ export async function answerPageRequest(
   return { ...answer, headers: answerHeaders }
 }
 
-/** Converts names to lower case: two spellings of the same name would send a header twice. */
+/** Converts the names of HTTP headers to lower case: two spellings of the same name would send a header twice. */
 function withLowerCaseNames(headers: Record<string, string>): Record<string, string> {
   return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
 }

@@ -90,7 +90,7 @@ test('nothing is left of a theme whose pictures cannot be unpacked', async () =>
   for (const file of ['good.png', 'bad.png']) zip.addBuffer(PNG, `assets/${file}`)
   await zip.startAndWait()
   const bytes = await readFile(zip.destination)
-  // Compressed data never begins with this byte.
+  // Damage the second picture: compressed data never begins with this byte.
   bytes[bytes.indexOf('assets/bad.png') + 'assets/bad.png'.length] = 0xff
   await writeFile(zip.destination, bytes)
   await expect(service.importTheme(zip.destination)).rejects.toThrow()
