@@ -39,7 +39,7 @@ export class MarketProvider {
     private readonly clients: MarketClients,
   ) {}
 
-  /** Files that the resource index knows on this machine are not downloaded. */
+  /** Installs files from a market. Those that the resource index knows on this machine are not downloaded. */
   async installFile(request: MarketRequest & { directory: string }): Promise<InstalledMarketFile[]> {
     const files = await resolveMarketFiles(this.clients, request, '')
     return Promise.all(files.map((file) => this.installOnce(file, request.directory)))

@@ -42,7 +42,7 @@ export class RequestGate {
     return { status: TOO_MANY_REQUESTS, headers, body: `Too many requests. Try again in ${seconds} seconds.` }
   }
 
-  /** Reads from an answer when the next request is allowed. */
+  /** Reads from a market's answer when the next request is allowed. */
   private async follow(asked: Promise<ProtocolAnswer>): Promise<ProtocolAnswer> {
     const answer = await asked
     const { 'x-ratelimit-remaining': remaining, 'x-ratelimit-reset': reset, 'retry-after': retryAfter } = answer.headers

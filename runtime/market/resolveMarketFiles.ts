@@ -14,7 +14,8 @@ export interface MarketClients {
 export type MarketFile = InstanceFile & { icon?: string }
 
 /**
- * Returns the chosen files in their order. Throws if the market lacks one of them: the file that it would replace has to stay.
+ * Finds the files that the user has chosen in a market. Throws if one is missing there: the file that it would replace has to
+ * stay.
  * @param folder folder of the instance for these files, or "" for none
  */
 export async function resolveMarketFiles({ modrinth, curseforge }: MarketClients, request: MarketRequest, folder: string): Promise<MarketFile[]> {
