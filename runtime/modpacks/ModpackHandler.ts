@@ -12,7 +12,7 @@ export type ModpackIdentity = Pick<ResourceMetadata, 'curseforge' | 'modrinth'>
 
 /** Reads modpacks of one format. */
 export interface ModpackHandler<Manifest = any> {
-  /** Undefined if the archive does not have this format. */
+  /** Reads the modpack's manifest; undefined if the archive does not have this format. */
   readManifest(zip: ZipFile, entries: ArchiveEntries): Promise<Manifest | undefined>
   resolveInstanceOptions(manifest: Manifest): ModpackInstanceConfig
   resolveModpackMarketMetadata?(path: string, sha1: string): Promise<ModpackIdentity | undefined>

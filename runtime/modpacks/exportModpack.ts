@@ -40,7 +40,7 @@ interface ExportedFile extends ExportedModpackFile {
   modrinth?: ModrinthModpackFile
 }
 
-/** Number of files read at once. */
+/** Number of files that the export reads at once. */
 const CONCURRENCY = 8
 
 const isContent = (path: string) => /^(mods|resourcepacks|shaderpacks)\//.test(path)

@@ -153,7 +153,10 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
     return false
   }
 
-  /** @param isThere returns whether the target has the file already */
+  /**
+   * Copies the files of an instance that `target` lacks.
+   * @param isThere returns whether `target` has the file already
+   */
   async #copy(parts: Part[], target: string, next: Next, isWanted: (path: string) => boolean, isThere = async (_path: string) => false) {
     const filter = async (path: string) => {
       await next()

@@ -49,7 +49,7 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
   const settings = parseCFG(await readFile(join(path, SETTINGS), 'utf8'))
   const pack: MMCModpackManifest['json'] = parseJson(await readFile(join(path, 'mmc-pack.json'), 'utf8'))
   const getNumber = (key: string) => (settings[key] ? Number.parseInt(settings[key]) : undefined)
-  /** Whether the instance has its own value for these settings. Otherwise, it is an old value, or that of all instances. */
+  /** Whether the instance has its own values for a group of settings. Otherwise, they are old, or those of all instances. */
   const isOwn = (group: string) => settings[`Override${group}`] !== 'false'
   const [width, height] = isOwn('Window') ? [getNumber('MinecraftWinWidth'), getNumber('MinecraftWinHeight')] : []
   const getVersion = (uids: string[]) => pack.components.find(({ uid }) => uids.includes(uid))?.version ?? ''
@@ -71,7 +71,7 @@ export async function parseMultiMCInstance(path: string): Promise<OtherInstance>
       description: settings.notes,
       vmOptions: settings.JvmArgs && isOwn('JavaArgs') ? splitWords(settings.JvmArgs) : undefined,
       lastPlayedDate: getNumber('lastLaunchTime'),
-      // This time is in seconds, the others are in ms.
+      // MultiMC stores this time in seconds, the others in ms.
       playtime: (getNumber('totalTimePlayed') ?? 0) * 1000,
       resolution: width && height ? { width, height, fullscreen: false } : undefined,
       ...(pack.formatVersion === 1 && { runtime }),

@@ -39,7 +39,7 @@ export async function parseVanillaInstance(root: string, newest: NewestVersions)
   const profiles = await readProfiles(root)
   const versionIds = await readdir(join(root, 'versions'))
   const unused = new Set(profiles.length > 0 ? versionIds : await listTopVersions(root, versionIds))
-  /** Names of games that may be unreadable, by the path of their folder. */
+  /** Names with which unreadable games are reported, by the path of their folder. */
   const names = new Map(versionIds.map((id) => [join(root, 'versions', id), id]))
   const read = await Promise.all(
     profiles.filter(isPlayed).map(async (profile): Promise<OtherInstance[]> => {
@@ -134,7 +134,7 @@ async function parseProfile(root: string, profile: LauncherProfile, newest: Newe
   const { type = 'custom', javaDir = '', javaArgs, icon, lastVersionId = '' } = profile
   const isFolder = !!javaDir && (await isDirectory(javaDir))
   const java = isFolder ? join(javaDir, process.platform === 'win32' ? 'java.exe' : 'java') : javaDir
-  // Other icons are names of the launcher's own pictures.
+  // Other icons are names of pictures in the official launcher.
   const options = { java, icon: /^data:/.test(icon ?? '') ? icon : undefined, vmOptions: javaArgs ? splitWords(javaArgs) : [] }
 
   const wanted = type === 'custom' ? lastVersionId : type

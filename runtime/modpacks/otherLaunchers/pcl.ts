@@ -49,7 +49,7 @@ export async function parsePCLInstance(versionFolder: string, options: Options):
     ...options,
     runtime: { ...options.runtime, ...Object.fromEntries(versions) },
     ...(settings.VersionRamType && { assignMemory }),
-    // The position is only stored if the user has moved the slider.
+    // The position of the memory slider is only stored if the user has moved it.
     ...(settings.VersionRamType &&
       settings.VersionRamCustom && { minMemory: Math.max(LEAST_MEMORY, getRamFromPCLRamRange(step)), maxMemory: getMaximum(step) }),
     ...(icon && { icon }),

@@ -13,7 +13,7 @@ import { parseVanillaInstance, type FoundGames } from './officialLauncher.ts'
 
 interface Layout {
   findRoot(path: string): Promise<string>
-  /** Folders that contain the instances. */
+  /** Returns the folders in which the other launcher stores its instances. */
   findGames(root: string): Promise<string[]> | string[]
   /** @param modrinthApp data folder of the Modrinth app on this machine */
   parse(path: string, modrinthApp: string): Promise<OtherInstance>

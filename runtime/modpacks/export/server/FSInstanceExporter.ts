@@ -11,7 +11,7 @@ import { replaceFile } from '../../../files/replaceFile.ts'
 import { getFileState } from './earlierExport.ts'
 import { InstanceExporter } from './InstanceExporter.ts'
 
-/** Number of files written at once. */
+/** Number of files that the export writes at once. */
 const CONCURRENCY = 4
 
 /** Exports a server to a folder of this machine. */

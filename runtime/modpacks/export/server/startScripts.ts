@@ -5,7 +5,7 @@ const quoteForShell = (word: string) => (/^[\w@%+=:,./-]+$/.test(word) ? word : 
 
 /** Quotes a word for a batch file. It is parsed twice, by the command interpreter and by Java. */
 function quoteForBatch(word: string): string {
-  // "%" starts a variable, even between quotes.
+  // In batch files, "%" starts a variable, even between quotes.
   const text = word.replaceAll('%', '%%')
   if (/^[\w@%+=:,.\\/-]+$/.test(text)) return text
   // Java treats a backslash as an escape character only before a quote.

@@ -9,7 +9,7 @@ import { InstanceExporter } from '../server/InstanceExporter.ts'
 
 type QueueItem = { to: string } & ({ from: string } | { content: string })
 
-/** Number of parallel transfers. More would only use more memory. */
+/** Number of files that are uploaded at once. More would only use more memory. */
 const CONCURRENCY = 64
 
 /** Larger chunks than the default of 32 KB need fewer messages. If a server accepts less, it gets each chunk in parts. */

@@ -7,7 +7,7 @@ import { handleOnlyNotFound } from '../../../files/presence.ts'
 /** Host name in the format of OpenSSH, which includes any port other than 22. */
 const getHostName = (host: string, port: number) => (port === 22 ? host : `[${host}]:${port}`)
 
-/** Returns the type of a key, which is stored at its beginning, after its length. */
+/** Returns the type of an SSH key, which is stored at its beginning, after its length. */
 const getKeyType = (key: Buffer) => key.toString('latin1', 4, 4 + key.readUInt32BE(0))
 
 /**
