@@ -27,7 +27,7 @@ export class ProxyConnector {
   /** Sets the proxy for new connections. */
   setProxy(address?: URL, exceptions: string[] = []) {
     const client = address && new Pool(address.origin, { connect: connectOptions, headersTimeout: CONNECT_TIMEOUT })
-    // Requests that are already running may finish.
+    // Requests that are already running through the old proxy may finish.
     void this.proxy?.client.close()
     this.proxy = client && { client, headers: getProxyAuthorization(address), exceptions: exceptions.map(toHostPattern) }
   }

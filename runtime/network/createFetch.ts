@@ -5,7 +5,7 @@ import { getNormalizeException } from '../core/errors/getNormalizeException.ts'
 import { limitAnswer } from '../core/protocol/readWhole.ts'
 import { explainObstacle } from './unreachable.ts'
 
-/** Headers that describe the page's browser, not the launcher. */
+/** Headers of page requests that are left out, as they describe the page's browser, not the launcher. */
 const PAGE_HEADERS = ['origin', 'sec-ch-ua', 'sec-ch-ua-mobile', 'sec-ch-ua-platform']
 
 /** Creates the `fetch` for everything but downloads, with the same proxy, and with errors that can be shown to the user. */
@@ -24,7 +24,7 @@ export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof f
         throw explainObstacle(error) ?? (await getNormalizeException((error as Error).cause)) ?? error
       }
     }
-    // A body may be a stream, which cannot be sent twice.
+    // A request with a body is not repeated: the body may be a stream, which cannot be sent twice.
     const hasBody = options?.body || (address instanceof Request && address.body)
     return hasBody ? send() : send().catch((error) => (isLostConnection(error) ? send() : Promise.reject(error)))
   }

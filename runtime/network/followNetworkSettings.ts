@@ -22,7 +22,7 @@ export async function followNetworkSettings(app: LauncherApp, configure: (settin
     const own = settings.httpProxyEnabled && settings.httpProxy
     const wanted = own || system.address
     if (!wanted || isHttpUrl(wanted)) proxy = { proxy: wanted, proxyExceptions: own ? OWN_MACHINE : [...OWN_MACHINE, ...system.exceptions] }
-    // The part before the "@" may contain a password.
+    // In the proxy's URL, the part before the "@" may contain a password.
     else app.getLogger('Network').warn(`Fail to set url as it's not a valid url ${wanted.replace(/.*@/, '***@')}`)
     configure({ connectionLimit: settings.maxSockets > 0 ? settings.maxSockets : DEFAULT_CONNECTION_LIMIT, ...proxy })
   }

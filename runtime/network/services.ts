@@ -74,7 +74,7 @@ export const ELYBY_SITE = 'https://ely.by'
 /** URL of a newer list of the builds from Ely.by. Empty: the built-in list is used. */
 export const ELYBY_BUILDS = ''
 
-/** Requested once per start. The first answer tells whether mirrors in China are nearer. */
+/** Sites in and outside of China that are requested once per start. The first answer tells whether mirrors in China are nearer. */
 export const SITE_INSIDE_REGION = 'https://www.baidu.com'
 export const SITES_OUTSIDE_REGION = ['https://github.com', 'https://www.google.com']
 

@@ -7,7 +7,7 @@ import { isLost } from './waitForNetwork.ts'
 
 /** A part fails after so many attempts in a row without new data. */
 const TRIES = 3
-/** Delay between two attempts, in ms. */
+/** Delay before the next attempt to download a part, in ms. */
 const PAUSE = 1000
 /** Limit for the delay that an overloaded server asks for, in ms. */
 const MAX_PAUSE = 30_000
@@ -44,13 +44,13 @@ export class DownloadJob {
     if (failure) throw failure
   }
 
-  /** Returns the error of each request: first that for the file, then those for its other parts. */
+  /** Downloads all parts. Returns the error of each: first that of the part at the beginning of the file. */
   private async request(inParts: boolean): Promise<(Error | undefined)[]> {
     const whole: Range = { start: 0, end: -1 }
     this.ranges = [whole]
     const others: Promise<Error | undefined>[] = []
     const first = await this.get(this.url, whole, ({ url, contentLength, acceptsRanges }) => {
-      // After a lost connection, the parts are known already.
+      // The file was already split, and this request continues after a lost connection.
       if (whole.end !== -1) return
       this.url = url
       this.contentLength = contentLength

@@ -42,5 +42,5 @@ export class DownloadTask extends AbortableTask<void> {
   }
 }
 
-/** Checks the code, as errors from a worker thread lose their class. */
+/** Whether a download has failed because it was aborted. Checks the code, as errors from a worker thread lose their class. */
 export const isAbortedError = (error: unknown) => (error as NodeJS.ErrnoException | undefined)?.code === 'UND_ERR_ABORTED'

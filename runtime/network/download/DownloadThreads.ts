@@ -10,7 +10,7 @@ import type { DownloadFileOptions, DownloadListener, ManyFilesDownloader, PlainF
 import type { DownloadThread } from './downloadThread.ts'
 import { ChecksumValidator, isValidator, type Checksum } from './validators.ts'
 
-/** For fewer files, starting the threads takes longer than the download. */
+/** Minimum number of files for which threads are started. With fewer, that takes longer than the download. */
 const MIN_FILES = 50
 
 /**

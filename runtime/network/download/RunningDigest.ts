@@ -12,14 +12,14 @@ export class RunningDigest {
     this.hash = createHash(algorithm)
   }
 
-  /** Skips bytes that come out of order. `finish` reads them from the file. */
+  /** Adds bytes to the digest. Those that come out of order are skipped, and `finish` reads them from the file. */
   follow(chunk: Uint8Array, position: number) {
     if (position !== this.position) return
     this.hash.update(chunk)
     this.position += chunk.length
   }
 
-  /** Returns lower-case hexadecimal digits. */
+  /** Returns the digest of the whole file in lower-case hexadecimal digits. */
   async finish(file: OpenFile, size: number): Promise<string> {
     const length = Math.min(size - this.position, READ_SIZE)
     // Two buffers, so that the next piece is read while one is hashed.

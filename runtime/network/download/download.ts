@@ -49,7 +49,7 @@ class FileDownload {
     try {
       await this.downloadFromAny(file)
     } catch (error) {
-      // The next attempt starts from the beginning.
+      // The incomplete file is deleted, so the next attempt starts from the beginning.
       await unlink(this.pendingFile).catch(() => {})
       throw error
     } finally {

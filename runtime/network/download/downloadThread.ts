@@ -16,14 +16,14 @@ export interface DownloadThread {
    * @param known origins of servers that have just answered another thread
    */
   download(run: string, list: PlainFileOptions[], settings: NetworkSettings, known?: string[]): AsyncGenerator<DownloadReport, void>
-  /** Stops the files of a run. The last report follows when they have stopped. */
+  /** Stops the downloads of a run. Its last report follows when they have stopped. */
   abort(run: string): Promise<void>
   configure(settings: NetworkSettings): Promise<void>
   /** Closes the connections to an origin. */
   removePool(origin: string): Promise<void>
 }
 
-/** What has happened since the last report. Files are given by their position in the list. */
+/** What the downloads of a thread have done since its last report. Files are given by their position in the list. */
 interface DownloadReport {
   progress: Map<number, [progress: number, total: number]>
   finished: number[]

@@ -6,7 +6,7 @@ import { joinUrl, replaceHost } from './urls.ts'
 
 type MirrorSettings = Pick<Settings, 'apiSets' | 'apiSetsPreference'>
 
-/** The mirrors, the preferred one first. */
+/** Mirrors for the files of the game, the preferred one first. */
 export function getApiSets({ apiSets, apiSetsPreference }: MirrorSettings): ApiSet[] {
   const preferred = apiSets.find(({ name }) => name === apiSetsPreference)
   return preferred ? [preferred, ...apiSets.filter((set) => set !== preferred)] : [...apiSets]

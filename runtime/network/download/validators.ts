@@ -14,7 +14,7 @@ export interface Checksum {
 
 export interface DownloadValidator {
   /**
-   * Rejects if the file is missing or wrong.
+   * Checks a downloaded file. Rejects if it is missing or wrong.
    * @param url source of the file, for messages
    */
   validate(destination: string, url?: string): Promise<void>
