@@ -38,7 +38,7 @@ export function syncRouteQuery<Value>(key: string, value: Ref<Value>, defaultVal
   watch(
     () => toQuery(value.value),
     (text) => {
-      // The URL may be about to change. Compare with its next query, or that change would undo this one.
+      // If the router is about to change the query, compare with the new one. Otherwise that navigation would undo this change.
       if (text !== (getQueryText(getNextQuery(router)[key]) ?? readDefault())) replaceQuery(router, { [key]: text })
     },
     { flush: 'sync' },

@@ -41,7 +41,7 @@ const noFiles: ProjectFile[] = []
 /** The list of a page, with one entry for each project, whether it is installed or from a market. */
 export function useProjectSearch<File extends ProjectFile>(model: SearchModel, { found, all, market, sortKey }: Sources<File>) {
   const { keyword, currentView, selectedCollection } = model
-  /** The sort order that the user has chosen; empty for none. */
+  /** Sort order of the installed projects that the user has chosen; empty for none. */
   const sortBy = useLocalStorage(sortKey, '')
   const fitting = computed(() => {
     if (found) return found.value
@@ -66,7 +66,7 @@ export function useProjectSearch<File extends ProjectFile>(model: SearchModel, {
     error: computed(() => market?.error.value),
     loadMore: () => market?.loadMore(),
     retry: () => market?.retry(),
-    /** Searches while the calling page is open. */
+    /** Connects the search with the URL, and searches the markets, while the calling page is open. */
     effect(getDefaultLoader?: () => string | undefined) {
       model.effect(getDefaultLoader)
       // The markets' titles are not needed to search for a single letter, which nearly all of them contain.

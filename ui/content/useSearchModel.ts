@@ -38,8 +38,8 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     get: () => shown.value,
     set(view) {
       if (view === shown.value) return
-      // The markets are searched for the same keyword. It does not stay in the local view, where it might hide a project that was
-      // just installed: its title need not contain the keyword.
+      // When the user opens the search in the markets, it starts with the keyword of the previous view. That view then loses its
+      // keyword, which might hide a project that was just installed: its title need not contain the keyword.
       const isTakenAlong = view === 'remote' && !!keyword.value
       lastKeyword.value = isTakenAlong ? '' : keyword.value
       shown.value = view

@@ -52,7 +52,7 @@ export function useLocalModsSearch(path: Ref<string>, runtime: Ref<RuntimeVersio
   return {
     instances,
     instancesAll,
-    /** Matching mods in other instances. Those that this instance has, too, are only listed if no market knows them. */
+    /** Mods in other instances that match the keyword. Those that this instance has, too, are only listed if no market knows them. */
     cached: computed(() => [
       ...entries.value.filter(
         ({ installed, files, modrinthProjectId, curseforgeProjectId }) =>

@@ -10,7 +10,7 @@ interface Named<Project> extends ProjectNames {
   project: Project
   /** Whether the mod cannot run without the project: all dependencies that lead to it are required. */
   isRequired: boolean
-  /** Title of the project that depends on this one, unless that is the mod itself. */
+  /** Title of the project that needs this one. Missing if the mod itself needs it. */
   parent?: string
 }
 

@@ -14,8 +14,9 @@ import { injection } from '../../shell/models/injection.ts'
 import { useService } from '../../shell/services/useService.ts'
 
 /**
- * Installs one of the mod loaders into an instance, if there is one for its version of the game. Resolves with the installed one,
- * an empty list when the files need none, or undefined when they cannot be used.
+ * Installs a mod loader that some files need into an instance, if there is one for its version of the game. Resolves with the name
+ * of the installed loader, an empty list when the files need none, or undefined when the game cannot use the files.
+ * @param loaders names of the mod loaders that run the files
  */
 export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<string[] | undefined>
 
@@ -66,7 +67,7 @@ export function addLoader(runtime: RuntimeVersions, name: string, version: strin
   return { ...runtime, [field]: version, ...(excludesOptifine && { optifine: '' }) }
 }
 
-/** Installs the first supported mod loader of the list. */
+/** Returns a function that installs a mod loader: the first one of the list that the launcher can install. */
 export function useInstallModRuntime(): InstallModRuntime {
   const { editInstance } = useService(InstanceServiceKey)
   const config = injection(kFetchCacheConfig)

@@ -52,7 +52,7 @@ test('a project comes with what it needs and does not have, and takes the place 
   }
   const [, older, torch] = target.installed.value
   const installing = useModrinthInstaller(target).installWithDependencies({ version: lamp, project: { icon_url: 'icon' } as never }, { oldFiles: [torch!] })
-  // The user opens another instance.
+  // The user selects another instance during the installation.
   target.instancePath.value = '/b'
   expect(await installing).toBe(true)
   const replaced = ['torch.jar', 'lamp.jar', 'lamp-1.jar'].map((name) => `/a/mods/${name}`)
@@ -132,7 +132,7 @@ test('the user chooses among the loaders that run a mod until one fits, or leave
   const scope = effectScope()
   const { wizardModel, wizardModItems, wizardError, onInstallModRuntime } = scope.run(useModLoaderWizard)!
   const answer = onInstallModRuntime('/a', vanilla, ['fabric', 'liteloader', 'forge'])
-  // Other mods that were clicked at the same time.
+  // Installations of other mods that the user has clicked at the same time.
   const others = [['forge'], ['quilt']].map((loaders) => onInstallModRuntime('/a', vanilla, loaders).catch(({ key }) => key))
   const [fabric, forge] = wizardModItems.value
   await fabric!.onSelect()

@@ -17,7 +17,7 @@ export function useLastInstalls() {
   const isInstalling = computed(() => listFiles(TaskState.Running).length > 0 || awaited.value > pausedOthers.value.length || !listTurns().every(isPaused))
   // No page waits for the files of a modpack, so their failures are counted here.
   const countFailures = () => failures.value + listFiles(TaskState.Failed).length
-  /** Number of failures when the user closed the window. */
+  /** Number of failed installations when the user closed the window. */
   let failuresBefore: number | undefined
 
   useEventListener('beforeunload', (event) => {

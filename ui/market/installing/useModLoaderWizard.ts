@@ -87,7 +87,7 @@ export function useModLoaderWizard() {
   }
 
   return {
-    /** Whether the dialog is open. Closing it refuses the mod loader. */
+    /** Whether the dialog is open. Closing it means that the user refuses to install a mod loader. */
     wizardModel: computed({ get: () => !!question.value, set: (isOpen) => !isOpen && close() }),
     wizardModItems: computed(() => {
       const { loaders = [], runtime = EMPTY_INSTANCE.runtime } = question.value ?? {}

@@ -7,7 +7,7 @@ export interface ProjectDetail {
   icon: string
   title: string
   localizedTitle?: string
-  /** Short description of one paragraph. */
+  /** Short description of the project, of one paragraph. */
   description: string
   localizedDescription?: string
   /** The project's description in the game's text format, if it is not plain text. */
@@ -74,7 +74,7 @@ export interface ProjectVersion {
   /** Number of downloads; 0 when unknown. */
   downloadCount: number
   loaders: string[]
-  /** Suitable versions of the game, as text. May be empty. */
+  /** Versions of the game that run this version of the project, as text. May be empty. */
   minecraftVersion: string
   /** Date of publication in ISO 8601. May be empty. */
   createdDate: string

@@ -15,7 +15,7 @@ test('the installed version is selected, until the user chooses another or looks
   expect(selected.value?.id).toBe('2')
 
   selected.value = source.versions[2]
-  // The description is loaded later.
+  // The project's description arrives after the user's choice, with a new list of versions.
   Object.assign(source, { detail: detail('a'), versions: list('3', '2*', '1') })
   await nextTick()
   expect(selected.value?.id).toBe('1')

@@ -3,7 +3,10 @@ import { useKept } from '../../shell/page/useKept.ts'
 
 const FIRST = 'description'
 
-/** The open tab of a project, which is remembered. If it has no content now, for example without a network, the first tab is shown. */
+/**
+ * The open tab in the panel of a project, which is remembered. If the tab has no content now, for example without a network, the
+ * first one is shown.
+ */
 export function useProjectTab(getId: () => string, tabs: Readonly<Ref<{ value: string; disabled?: boolean }[]>>) {
   const chosen = useKept(() => ['projectTab', getId()], FIRST)
   return computed({

@@ -3,7 +3,7 @@ import { computed, nextTick, ref, shallowRef } from 'vue'
 
 export interface ResultPage<Item> {
   data: Item[]
-  /** Number of results on all pages. */
+  /** Number of results of the whole search, on all pages. */
   total: number
   /** Index of the first result on this page. */
   offset: number
@@ -92,7 +92,7 @@ export function usePagedSearch<Item>(
     error,
     hasMore,
     onSearch: () => start(0),
-    /** Loads the next page, or the same one again after an error. */
+    /** Loads the next page of results, or the same one again after an error. */
     loadMore: () => (hasMore.value && !loading.value ? start(error.value ? page.value : page.value + 1) : undefined),
   }
 }

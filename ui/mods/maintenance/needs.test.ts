@@ -30,11 +30,11 @@ const runtime = { minecraft: '1.20.1', fabricLoader: '0.15' }
 interface Case {
   /** Dependencies of each project, such as "a? b+ c!": "a" is optional, "b" required, and "c" incompatible. The user installs "mod". */
   needs: Record<string, string>
-  /** Version of "lib" that "mod" depends on. */
+  /** Number of the version of "lib" that "mod" depends on, if it names one. */
   named?: string
   /** Why "lib" is not available at the first try. */
   trouble?: 'no answer' | 'no file'
-  /** Overrides for the versions of "mod" and "lib". */
+  /** Fields of the versions of "mod" and "lib" that differ from the usual ones. */
   mod?: Partial<ShopVersion>
   lib?: Partial<ShopVersion>
   libKind?: ProjectKind

@@ -104,7 +104,7 @@ export function useOptifineProject({ mod, instancePath, runtime, uninstall, remo
     if (!build) return
     updating.value = true
     try {
-      // If OptiFine is part of the version, it is replaced there: a second one among the mods would be loaded, too.
+      // If OptiFine is part of the instance's version, replace it there: a second OptiFine among the mods would be loaded, too.
       if (toValue(runtime).forge && !toValue(runtime).optifine) {
         const [path, successor] = [toValue(instancePath), `OptiFine-${id}.jar`]
         const older = installed.value.filter(({ fileName }) => fileName !== successor)

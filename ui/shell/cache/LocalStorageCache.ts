@@ -14,7 +14,7 @@ declare global {
 
 interface Entry {
   data: FetchState
-  /** Build that stored the entry. Another build may process the fetched data in another way, so it ignores the entry. */
+  /** Id of the build that stored the entry. Other builds ignore the entry, as they may process the fetched data in another way. */
   build?: string
   createdAt: number
   expiresAt: number

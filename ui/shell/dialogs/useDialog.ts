@@ -36,7 +36,7 @@ export function useDialog<Name extends DialogName>(
 
   if (onShow || onHide) {
     watch(isShown, (shown) => (shown ? onShow?.(parameter.value as Parameter) : onHide?.()))
-    // A dialog is mounted when it is first shown, which the watcher misses. `onShow` runs before the first frame is drawn.
+    // Call `onShow` for a dialog that is mounted because it is shown, which the watcher misses. This runs before the first frame is drawn.
     tryOnBeforeMount(() => isShown.value && onShow?.(parameter.value as Parameter))
   }
 

@@ -30,7 +30,7 @@ export const kShowingDialog: InjectionKey<ShowingDialogState> = Symbol('ShowingD
 export function useShowingDialogState(name = 'dialog') {
   const current = shallowRef<ShownDialog>({ dialog: '' })
   const channel = new BroadcastChannel(name)
-  /** Key in the local storage. A window writes it when its dialog closes together with the window. */
+  /** Key in the local storage. A window whose open dialog closes together with it writes a value there, to tell the other windows. */
   const ended = `ended-${name}`
   const window = Math.random()
   let latest: Choice = { time: 0, window }

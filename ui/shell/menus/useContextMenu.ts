@@ -15,7 +15,7 @@ export const contextMenu = shallowReactive({ x: 0, y: 0, items: [] as ContextMen
 
 export function useContextMenu() {
   return {
-    /** Opens the menu at a point of the window, in pixels. */
+    /** Opens the context menu at a point of the window, in pixels. */
     open: (x: number, y: number, items: ContextMenuItem[]) => void Object.assign(contextMenu, { x, y, items, shown: true }),
   }
 }

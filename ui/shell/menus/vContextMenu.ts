@@ -1,7 +1,7 @@
 import type { ObjectDirective } from 'vue'
 import { useContextMenu, type ContextMenuItem } from './useContextMenu.ts'
 
-/** Items of the menu, or a function that returns them each time the menu opens. */
+/** Items of the context menu, or a function that returns them each time the menu opens. */
 type Items = ContextMenuItem[] | (() => ContextMenuItem[])
 
 const items = new WeakMap<Element, Items>()

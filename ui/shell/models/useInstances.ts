@@ -53,7 +53,7 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
 
   // If the selected instance is deleted, here or in another window, the previous one in the list is selected.
   watch(instances, async (left, before) => {
-    // The list is empty while it is being loaded again.
+    // Ignore the empty list while the instances are being loaded again: none was deleted.
     if (!ready.value) return
     for (const { path } of before) if (!left.some((instance) => instance.path === path)) forgetGame(path)
     const isSelected = ({ path }: Instance) => path === selectedInstance.value

@@ -2,7 +2,7 @@ import { computed, reactive, watch, type Ref } from 'vue'
 import type { Settings } from '#shared/state/Settings'
 import { parseProxy, writeProxy, type ProxyAddress } from './proxyAddress.ts'
 
-/** Edits the proxy of the settings in two fields, host and port. The host field also accepts a complete address. */
+/** Lets the user edit the proxy of the settings in two fields, host and port. The host field also accepts a complete address. */
 export function useProxyFields(state: Readonly<Ref<Pick<Settings, 'httpProxy' | 'httpProxySet'> | undefined>>) {
   const proxy = reactive({ host: '', port: '' })
   /** The proxy's address in the settings when the fields were last filled. It may have a login, which the fields do not show. */

@@ -10,7 +10,7 @@ export const kSupportedAuthorityMetadata: InjectionKey<SupportedAuthorityMetadat
 export function useSupportedAuthorityMetadata() {
   const { getSupportedAuthorityMetadata, on } = useService(UserServiceKey)
   const authorities = useSWRV('supportedAuthority', () => getSupportedAuthorityMetadata(), { dedupingInterval: 0 })
-  // A link that is dropped on the launcher can add a service, too.
+  // Load the services again when one was added, such as by a link that was dropped on the launcher.
   on('auth-profile-added', () => void authorities.mutate())
   return authorities
 }

@@ -16,7 +16,7 @@ export function useUserContext() {
   const users = computed(() => Object.values(state.value?.users ?? {}))
 
   const selectedId = useLocalStorage('selectedUserId', '', { writeDefaults: false })
-  /** The selected account. If it does not exist, the first one. */
+  /** The selected account, or the first one if the selected one does not exist. */
   const userProfile = computed(() => state.value?.users[selectedId.value] ?? users.value[0] ?? EMPTY_USER)
   const gameProfile = computed(() => userProfile.value.profiles[userProfile.value.selectedProfile] ?? EMPTY_GAME_PROFILE)
 

@@ -39,7 +39,7 @@ interface KnownFields {
   path?: string
   /** Error code of the system, such as "EACCES". */
   code?: string
-  /** Phase in which a download failed, and its URL. */
+  /** Phase of a download in which it has failed, such as "validate". `url` is the download's URL. */
   phase?: string
   url?: string
   /** Text from a server for the user, such as from a sign-in service. */
@@ -60,7 +60,7 @@ export function explainError(error: unknown, texts: Texts): string | undefined {
   if (typeof error === 'string') return error
   const { t } = texts
   const { errors = error, files, reason, phase, url = '', errorMessage, origin, message } = Object(error) as KnownFields
-  // Several errors at once, such as one for each source of a file.
+  // Some errors consist of several, such as one for each source of a file.
   if (Array.isArray(errors)) return describeKinds(errors, texts)
   if (files && reason) return [...files.slice(0, MANY), ...(files.length > MANY ? ['…'] : []), describeReason(reason, texts)].join('\n')
   if (error instanceof ExplainedFailure) return [t(error.key, error.values), error.cause ? describeError(error.cause, texts) : ''].filter(Boolean).join('\n')

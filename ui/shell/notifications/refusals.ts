@@ -6,7 +6,7 @@ export type Translate = (key: string, values?: Record<string, unknown>) => strin
 
 interface Refusal {
   status: number
-  /** Name of the server, as users know it. */
+  /** Name of the server for the user: "Modrinth", "CurseForge" or the host. */
   server: string
   isMarket?: boolean
 }

@@ -31,7 +31,7 @@ export function useService<Methods, Events>(key: ServiceKey<Methods, Events>): S
     on: listen('on'),
     once: listen('once'),
     removeListener: (event: string, listener: () => void) => void channel.removeListener(event, listener),
-    // `await service` must not call a method "then" of the service.
+    // Without this, `await service` would call a method "then" of the service.
     then: undefined,
   }
   return new Proxy(events, {

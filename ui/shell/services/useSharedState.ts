@@ -46,7 +46,7 @@ export function useSharedState<State extends object>(
       follow(mirror, signal, {
         onMutation: (name, payload) => (State.prototype as any)[name]?.call(record, payload),
         onValidating: (count) => (isValidating.value = count > 0),
-        // Requests the new state on the next tick, as the page may first select another one.
+        // Wait a tick before requesting the new state, as the page may first select another one.
         onEnded: () => void nextTick(() => signal.aborted || tries.value++),
       })
       state.value = record

@@ -3,7 +3,7 @@ import type { TaskAddedPayload, TaskBatch, TaskChangedPayload, TaskError, TaskPa
 import { TaskState } from '#shared/tasks/TaskState'
 
 export interface TaskRecord {
-  /** Unique among all tasks and their parts. */
+  /** Id of the record. Unique among all tasks and their parts. */
   readonly id: string
   /** Id of the task, shared by all its parts. */
   readonly taskId: string
@@ -29,7 +29,7 @@ export interface TaskRecord {
 export function createTaskRecords() {
   /** Tasks without their parts, newest first. */
   const tasks = shallowRef<TaskRecord[]>([])
-  /** Number of bytes downloaded since a component has last set it to 0. */
+  /** Number of bytes downloaded since a component has last set this to 0, to measure the speed. */
   const throughput = ref(0)
   /** Tasks and their parts, by the id of the task and then by the number of the part. */
   const trees = new Map<string, Map<number, TaskRecord>>()
@@ -57,7 +57,8 @@ export function createTaskRecords() {
     record.isOffline = isOffline ?? record.isOffline
     record.time = new Date(time)
     record.message = error ? Object.freeze(error) : from || to || record.message
-    // Only the download itself has a URL. The tasks above it report the same bytes again, and copied or unpacked bytes do not count.
+    // Count downloaded bytes only once: only the download itself has a URL, and the tasks above it report the same bytes again.
+    // Copied or unpacked bytes do not count.
     if (isAddress(from)) throughput.value += chunkSize ?? 0
   }
 
