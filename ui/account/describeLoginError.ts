@@ -22,7 +22,7 @@ export function describeLoginError(error: unknown, texts: Texts): string {
     const { exception } = error
     if (exception.type === 'fetchMinecraftProfileFailed') {
       const { errorType, developerMessage } = exception
-      // The user has never started the game, or does not own it.
+      // The Microsoft account has no Minecraft player: its user has never started the game, or does not own it.
       if (errorType === 'ProfileNotFoundError') return translate('loginError.noProfileForNewUser')
       return translate('loginError.fetchMinecraftProfileFailed', { reason: `${errorType}, ${developerMessage}` })
     }
@@ -31,7 +31,7 @@ export function describeLoginError(error: unknown, texts: Texts): string {
     }
     const key = MESSAGES[exception.type]
     if (key) return translate(key)
-    // The server's own explanation.
+    // Show the explanation that the authentication server has sent.
     if (exception.type === 'loginGeneral' && error.message) return error.message
   }
   return explainError(error, texts) ?? translate('loginError.requestFailed')

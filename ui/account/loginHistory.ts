@@ -6,7 +6,7 @@ interface KnownLogin {
   authority: string
 }
 
-/** Puts a login first, so that the next form suggests it. */
+/** Puts a login first in the history, so that the next sign-in form suggests it. */
 export const rememberName = (history: KnownLogin[], login: KnownLogin) => [
   login,
   ...history.filter(({ name, authority }) => name !== login.name || authority !== login.authority),

@@ -18,7 +18,7 @@ test('only what a player has changed is uploaded, and never the picture that sta
   await nextTick()
   expect([edit.cape, edit.slim, modified.value]).toEqual(['https://a/cape', false, false])
   edit.slim = true
-  // Refreshing the account replaces the profile without a change.
+  // Refreshing the account replaces the player's profile by an equal one. That must not end the preview of a skin.
   profile.value = structuredClone(toRaw(profile.value))
   await nextTick()
   await save()

@@ -50,7 +50,7 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
         skin: isSkinChanged.value ? { url, slim } : undefined,
         cape: isCapeChanged.value ? cape : undefined,
       })
-      // Some servers use one URL for all skins of a player, so the watcher notices no change.
+      // Some servers use one URL for all skins of a player, so the watcher above notices no change after an upload.
       reset()
     },
   }
