@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { normalizePath, type Plugin } from 'vite'
 import { mustFind } from './mustFind.ts'
 
-/** Inserts `kit/head.html` at the beginning of every window's head. */
+/** Build plugin that inserts the common elements of `kit/head.html` at the beginning of every window's head. */
 export const commonHead: Plugin = {
   name: 'common-head',
   transformIndexHtml: {
@@ -16,7 +16,7 @@ export const commonHead: Plugin = {
   },
 }
 
-/** Loads the texts in the user's language at once. The window waits for them, and the page's own code would only request them after it has loaded. */
+/** Build plugin: the page requests the texts in the user's language at once. Its own code, which needs them, would only do so after it has loaded. */
 export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
   transformIndexHtml: {
     order: 'post',
@@ -37,8 +37,8 @@ export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
 }))
 
 /**
- * Preloads the fonts for text and icons. The browser would request them only during the first layout, and then repeat that. The
- * code comes first, as the page waits for it.
+ * Build plugin: preloads the fonts for text and icons. The browser would request them only during the first layout, and then repeat that.
+ * The page's code is requested before them, as the page waits for it.
  */
 export const firstFonts = mustFind('first-fonts', ['letters', 'signs'], (found) => ({
   transformIndexHtml: {
