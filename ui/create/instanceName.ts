@@ -7,7 +7,7 @@ export function getDefaultName(runtime: RuntimeVersions, takenNames: readonly st
   return makeUniqueName(runtime.minecraft + (loader ? `-${loader}${runtime[loader]}` : ''), takenNames)
 }
 
-/** Returns the translation key of the reason why an instance cannot have this name, if there is one. */
+/** Returns the translation key of the reason why an instance cannot have this name, or undefined if it can. */
 export function findNameProblem(name: string, takenNames: readonly string[]): string | undefined {
   if (!name.trim()) return 'instance.requireName'
   if (takenNames.includes(name.trim())) return 'instance.duplicatedName'

@@ -51,7 +51,7 @@ export function useCreateOption(
   }
   async function chooseNewestRelease({ runtime }: Instance) {
     const release = (await findRelease()) || (await getLatestMinecraftRelease())
-    // The user may have chosen a version meanwhile.
+    // The user may have chosen a version of the game while the newest release was being looked up.
     runtime.minecraft ||= release
   }
   reset()
@@ -69,7 +69,7 @@ export function useCreateOption(
     }
   }
 
-  /** Applies the properties of a foreign modpack, as far as they are safe, and its files. */
+  /** Fills in the properties and files of a modpack. Properties that could harm this machine are left out. */
   async function update(config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>, configFiles: InstanceFile[] | Promise<InstanceFile[]>) {
     files.value = []
     isReading.value = true
@@ -90,7 +90,7 @@ export function useCreateOption(
     })
   }
 
-  /** Amounts that the user leaves empty are undefined, so that the global settings apply. */
+  /** Returns the memory settings. Amounts that the user leaves empty are undefined, so that the global settings apply. */
   function getMemory(): Pick<Instance, 'minMemory' | 'maxMemory' | 'assignMemory'> {
     const [minMemory, maxMemory] = [data.minMemory || undefined, data.maxMemory || undefined]
     // Without `assignMemory`, the amounts would be saved but not used.
@@ -112,7 +112,7 @@ export function useCreateOption(
     // The installation starts before the instance is shown, so that the launch button does not offer to start a game without its files.
     const installation = chosenFiles.length && installInstanceFiles({ kind: 'new-game', path, files: chosenFiles, upstream })
     onCreated?.(path)
-    // The task of the installation shows the error to the user.
+    // The task of the installation shows this error to the user.
     await Promise.resolve(installation).catch(console.error)
     return path
   }

@@ -23,7 +23,7 @@ export function useRuntimeSelection(data: RuntimeChoice, localVersions: MaybeRef
       data.runtime.minecraft = version
     },
     onSelectLoader(loader: LoaderName, version: string) {
-      // An installed version may contain the old loader, and would take precedence.
+      // A selected installed version may contain the old loader, and would take precedence over the new choice.
       if (version || data.runtime[loader]) data.version = ''
       if (version && version !== data.runtime[loader]) {
         // OptiFine can be added to Forge. A new version of Forge needs a new choice of OptiFine.

@@ -1,4 +1,4 @@
-/** Width and height of the result, in pixels. */
+/** Width and height of the cropped face, in pixels. */
 const SIZE = 64
 
 /** A skin is 8 heads wide. In its second row, the face is in column 1 and the layer above the face in column 5, counted from 0. */

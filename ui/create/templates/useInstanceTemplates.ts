@@ -15,7 +15,7 @@ import { cropFace } from './cropFace.ts'
 import { getInstanceConfigFromMetadata } from './getInstanceConfigFromMetadata.ts'
 
 export interface InstanceTemplate {
-  /** Unique id: the path of the modpack file, the ids of an FTB modpack and its version, or the id of the connection to a friend. */
+  /** Unique id of the template: the path of the modpack file, the ids of an FTB modpack and its version, or the id of the connection to a friend. */
   filePath: string
   name: string
   description?: string
@@ -37,7 +37,7 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
       try {
         return await waitModpackFiles(await openModpack(file.path))
       } catch (error) {
-        // The next click reads the file again.
+        // Forget the failed attempt, so that the next click reads the modpack again.
         files = undefined
         throw error
       }
@@ -60,7 +60,7 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
     if (!sharing) return []
     const name = `${sharing.name || 'Instance'}@${userInfo.name}`
     const instance = shallowReactive({ ...sharing, name, icon: userInfo.avatar })
-    // The whole skin is the icon until the face has been cropped, or if that fails.
+    // The player's whole skin is the icon until the face has been cropped, or if that fails.
     if (userInfo.avatar)
       cropFace(userInfo.avatar).then(
         (face) => (instance.icon = face),
@@ -69,7 +69,7 @@ export function useInstanceTemplates(javas: Ref<readonly JavaRecord[]>) {
     return [{ filePath: id, name, description: '', instance, loadFiles: async () => (await loadSharedManifest(id)).files }]
   }
 
-  /** Vue does not need to observe thousands of files. */
+  /** Creates the templates as plain objects: Vue does not need to observe the thousands of files in them. */
   const getTemplates = (files: Resource[], peers: PeerConnection[], ftbVersions: CachedFTBModpackVersion[]) =>
     markRaw([...files.flatMap(fromFile), ...peers.flatMap(fromPeer), ...ftbVersions.map(fromFTB)])
   return { getTemplates }

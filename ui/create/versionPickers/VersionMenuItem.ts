@@ -1,7 +1,7 @@
 export interface VersionMenuItem {
   /** The version, such as "1.20.1". */
   name: string
-  /** Additional text, such as "stable". */
+  /** Additional text about the version, such as "stable". */
   tag?: string
   /** Name of a colour, see `useColorCode`. */
   tagColor?: string
@@ -16,7 +16,7 @@ export interface VersionMenuProps {
   isClearable?: boolean
   clearText?: string
   emptyText?: string
-  /** Whether there is a button that shows more versions. `snapshotTooltip` describes it. */
+  /** Whether there is a button that also lists unstable versions. `snapshotTooltip` describes it. */
   hasSnapshot?: boolean
   snapshot?: boolean
   snapshotTooltip?: string

@@ -21,7 +21,7 @@ interface LoaderVersions {
   error: Readonly<Ref<unknown>>
   refreshing: Readonly<Ref<boolean>>
   refresh(): void
-  /** Whether unstable versions are listed. Missing if the user cannot choose that. */
+  /** Whether unstable versions of the loader are listed. Missing if the user cannot choose that. */
   snapshot?: Ref<boolean>
 }
 
@@ -29,12 +29,12 @@ interface LoaderPicker {
   title: string
   /** Name of the loader in `BuiltinImages` and `HOME_PAGES`. */
   name: 'forge' | 'neoForged' | 'fabric' | 'quilt' | 'optifine' | 'labyMod'
-  /** Group of the loader's translations. */
+  /** Group of the translations with the texts about the loader. */
   texts: string
   useVersions(minecraft: () => string): LoaderVersions
 }
 
-/** In the order of the rows in the dialog. */
+/** Mod loaders in the order in which the dialog for a new instance lists them. */
 export const LOADER_PICKERS: Record<LoaderName, LoaderPicker> = {
   neoForged: { title: 'NeoForge', name: 'neoForged', texts: 'neoForgedVersion', useVersions: useNeoForgedList },
   forge: { title: 'Forge', name: 'forge', texts: 'forgeVersion', useVersions: useForgeList },
@@ -86,7 +86,7 @@ function useOptifineList(minecraft: () => string) {
   )
 }
 
-/** LabyMod offers only its newest version. */
+/** Lists the only version of LabyMod that can be installed: the newest one. */
 function useLabyModList(minecraft: () => string) {
   return useList(useLabyModManifest, ({ minecraftVersions, labyModVersion }) =>
     minecraftVersions.some(({ tag }) => tag === minecraft()) ? [{ name: labyModVersion }] : [],

@@ -9,7 +9,7 @@ export function useLoaderList(gameVersions: CachedFetch<string[]>, loaderVersion
   const { t } = useI18n()
   const games = useCachedFetch(gameVersions)
   const loaders = useCachedFetch(loaderVersions)
-  /** Only the newest version is marked as stable, so the others are listed by default. */
+  /** Whether versions that are not marked as stable are listed, too. Only the newest one has that mark, so they are by default. */
   const snapshot = ref(true)
 
   const items = computed((): VersionMenuItem[] => {
