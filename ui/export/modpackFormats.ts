@@ -6,7 +6,7 @@ import { SETTINGS_FOLDERS } from '#shared/servers/settingsFolders'
 /** Formats in which a modpack is written. Without any, the export is a plain archive. */
 interface ModpackFormats {
   emitModrinth: boolean
-  /** Whether only URLs of hosts are allowed from which Modrinth lets modpacks download. */
+  /** Whether the modpack only refers to files on hosts from which Modrinth lets modpacks download. */
   emitModrinthStrict: boolean
   emitCurseforge: boolean
   emitMcbbs: boolean
@@ -23,7 +23,7 @@ const EXPORTED = [...SETTINGS_FOLDERS, 'mods', 'resourcepacks', 'shaderpacks', '
 /** Mods, packs and settings are selected by default, but not the player's own files, such as worlds. */
 export const isUsuallyExported = (file: InstanceFile) => !isOff(file) && EXPORTED.some((name) => file.path.startsWith(name))
 
-/** Returns "1.2.4" for "1.2.3". */
+/** Proposes the version number of the next export: "1.2.4" after "1.2.3". */
 export function getNextVersion(version: string): string {
   // The part after "+" describes the build, such as the game's version. It does not count.
   const [, start, patch, prerelease] = /^(\d+\.\d+\.)(\d+)(-[^+]+)?(\+.+)?$/.exec(version.trim()) ?? []
