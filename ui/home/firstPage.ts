@@ -18,7 +18,7 @@ export function useFirstPage(): Promise<unknown> {
   const router = useRouter()
   const { instance } = injection(kInstance)
   const isAtDoor = () => router.currentRoute.value.path === '/'
-  /** Whether the user has already selected a page, whose code is still being loaded. */
+  /** Whether the user has already selected a page, whose code is still being loaded. `useFirstPage` then selects none. */
   let hasChosen = false
   router.beforeEach((to, from) => void (hasChosen = from.path === '/' && to.path !== '/'))
   watch(
