@@ -105,7 +105,7 @@ function setUp() {
       return { version, install }
     }),
   )!
-  /** Returns the calls since the last time. */
+  /** Returns the calls of the services since the last call of this function. */
   const takeCalls = () => calls.splice(0)
   const edit = (path: string, change: object) => state.instanceEdit({ path, ...change })
   return { ...models, selected, versions, javas, isFindingJavas, broken, gate, addInstance, edit, takeCalls }
@@ -149,7 +149,7 @@ test('installs a version that is missing, once, and looks whether it is complete
   const { install, selected, takeCalls } = setUp()
   await settle()
   takeCalls()
-  // The instance has not been checked yet.
+  // The other instance is selected, and has not been checked yet.
   selected.value = '/two'
   const fixes = [install.fix(), install.fix()]
   expect(awaited.value, 'what the window waits for when it is closed').toBeGreaterThan(0)

@@ -3,12 +3,12 @@ import type { TaskRecord } from '../shell/tasks/createTaskRecords.ts'
 import type { InstanceResolvedVersion } from './useInstanceVersion.ts'
 
 interface InstanceNeeds {
-  /** Path of the instance. Empty while no instance is selected. */
+  /** Path of the selected instance. Empty while no instance is selected. */
   path: string
   runtime: RuntimeVersions
   /** Id of the installed version that the instance starts with. */
   versionId?: string
-  /** That version, with the Java that it needs. Undefined while it is being looked up. */
+  /** The installed version that the instance starts with, and the Java that it needs. Undefined while it is being looked up. */
   version?: InstanceResolvedVersion
   isInstalling: boolean
 }

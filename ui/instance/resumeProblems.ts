@@ -8,18 +8,18 @@ interface BlockingFile {
 }
 
 export interface ResumeProblems {
-  /** Expected digests of the files that did not match. */
+  /** Expected digests of the downloaded files that did not match. Identifies a repeated failure. */
   key: string
-  /** Number of attempts in a row with the same wrong files. */
+  /** Number of installation attempts in a row with the same wrong files. */
   count: number
   files: BlockingFile[]
-  /** Name of a file that is missing in its archive. */
+  /** Name of a file that is missing in the archive that should contain it. */
   missingEntry?: string
 }
 
 const NONE: ResumeProblems = { key: '', count: 0, files: [] }
 
-/** Returns the problems after another attempt. */
+/** Returns the problems of an installation after another attempt. */
 export function countProblems(before: ResumeProblems = NONE, problems: InstanceInstallProblem[] = []): ResumeProblems {
   const missingEntry = problems.find((problem) => problem.name === 'UnpackZipFileNotFoundError')?.file
   const mismatches = problems.filter((problem) => problem.name === 'ChecksumNotMatchError')

@@ -9,10 +9,10 @@ import { countProblems, type ResumeProblems } from './resumeProblems.ts'
 type InstanceFiles = ReturnType<typeof useInstanceFiles>
 export const kInstanceFiles: InjectionKey<InstanceFiles> = Symbol('InstanceFiles')
 
-/** An "updating" instance still works as before the update. An "unfinished" one has never been complete. */
+/** Whether all files of an instance are installed. "updating": it still works as before the update. "unfinished": it has never been complete. */
 type Completeness = 'unknown' | 'whole' | 'updating' | 'unfinished'
 
-/** Delay before a check of the folder is shown as loading, in ms. Most checks are short. */
+/** Delay before the check for missing files is shown as loading, in ms. Most checks are short. */
 const STEADY = 400
 
 /** Tracks the files that are still to be installed into the selected instance, and resumes their installation. */
@@ -32,10 +32,14 @@ export function useInstanceFiles(
   const resuming = shallowReactive(new Set<string>())
   const problems = shallowReactive(new Map<string, ResumeProblems>())
   const current = computed(() => problems.get(path.value))
-  // The files may have been installed in another way, or a new instance may have got the path.
+  // Forget the problems when no file is missing any more: files may have been installed in another way, or a new instance may have got the
+  // path.
   watchEffect(() => completeness.value === 'whole' && problems.delete(path.value))
 
-  /** @param overrides files that replace those with wrong digests */
+  /**
+   * Continues the installation of an instance's missing files.
+   * @param overrides files that replace those with wrong digests
+   */
   async function resumeInstall(path: string, overrides?: InstanceFile[]) {
     if (resuming.has(path)) return
     resuming.add(path)
@@ -55,7 +59,7 @@ export function useInstanceFiles(
     instanceInstallStatus: state,
     completeness,
     pendingFileCount: computed(() => state.value?.pendingFileCount ?? 0),
-    /** Files that no source could provide. */
+    /** Missing files of the instance that no source could provide. */
     unresolvedFiles: computed(() => state.value?.unresolvedFiles ?? []),
     isValidating: computed(() => isValidating.value && (!state.value || isSlow.value)),
     error,
@@ -63,10 +67,10 @@ export function useInstanceFiles(
     resumeInstall,
     /** Cancels an update. The instance then stays as it was before the update. */
     giveUpInstall,
-    /** After several attempts in a row with the same wrong digests, the user may accept the files as they are. */
+    /** Number of attempts in a row with the same wrong digests. After several, the user may accept the files as they are. */
     shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
     blockingFiles: computed(() => current.value?.files ?? []),
-    /** Problems of the last attempt, if digests did not match. Each attempt creates a new record. */
+    /** Problems of the last installation attempt, if digests did not match. Each attempt creates a new record. */
     mismatch: computed(() => (current.value?.count ? current.value : undefined)),
     resetChecksumError: () => void problems.delete(path.value),
     unzipFileNotFound: computed(() => current.value?.missingEntry),

@@ -21,11 +21,11 @@ export interface InstanceJavaStatus extends AutoSelectedJava {
   /** The Java that starts the game. `valid` is false if there is none at the chosen path. */
   java?: JavaRecord
   compatible?: JavaCompatibility
-  /** The Java that would be chosen automatically. */
+  /** The Java that the launcher would choose automatically. */
   preferredJava?: JavaRecord
 }
 
-/** A version that is not installed has no `id`. */
+/** The version that an instance starts with. It has no `id` if it is not installed. */
 type InstalledVersion = ResolvedVersion | { id?: undefined }
 
 export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<InstanceResolvedVersion | undefined>, { all, isValidating }: JavaContext) {
@@ -49,10 +49,10 @@ export function useInstanceJava(instance: Ref<Instance>, resolvedVersion: Ref<In
     },
     async () => (resolvedVersion.value ? getInstanceJavaStatus(resolvedVersion.value, instance.value) : undefined),
   )
-  /** Undefined while the Java is being looked up. */
+  /** The Java of the selected instance. Undefined while it is being looked up. */
   const status = computed(() => (isPending.value ? undefined : answer.value))
 
-  /** Checks whether the Java still exists. If it does not, `status` is already updated when the promise resolves. */
+  /** Checks whether the instance's Java still exists. If it does not, `status` is already updated when the promise resolves. */
   async function checkPresence() {
     const { java } = status.value ?? {}
     // The main process marks a missing Java as invalid in the list of all runtimes.

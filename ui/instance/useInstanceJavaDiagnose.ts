@@ -13,7 +13,7 @@ export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefin
   watch(
     status,
     (now) => {
-      // Without an installed version, the Java that the game needs is only a guess.
+      // Show no warning without an installed version: the Java that the game needs is only a guess then.
       if (!now || now.noVersion) return
       const { instance, javaVersion } = now
       // A Java that the user has accepted for one version of the game may not work for the next one.
@@ -27,7 +27,7 @@ export function useInstanceJavaDiagnose(status: Ref<InstanceJavaStatus | undefin
   )
 
   const issue = computed(() => {
-    // An automatically chosen Java fits, or will be installed.
+    // Show no warning about an automatically chosen Java: it fits, or will be installed.
     if (!status.value?.javaPath) return undefined
     const { instance, java, compatible } = status.value
     if (java && accepted.value[instance] === java.path) return undefined

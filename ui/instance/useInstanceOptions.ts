@@ -7,7 +7,7 @@ import { useSharedState } from '../shell/services/useSharedState.ts'
 export type InstanceOptions = ReturnType<typeof useInstanceOptions>
 export const kInstanceOptions: InjectionKey<InstanceOptions> = Symbol('InstanceOptions')
 
-/** The selected instance's options that the game itself stores. */
+/** Reads those options of the selected instance that the game itself stores, such as its resource packs. */
 export function useInstanceOptions(path: Ref<string>) {
   const { watch } = useService(InstanceOptionsServiceKey)
   const { state, isValidating, error } = useSharedState(async () => (path.value ? watch(path.value) : undefined), GameOptionsState)

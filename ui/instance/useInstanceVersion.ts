@@ -13,7 +13,7 @@ import { getOtherRuntime } from './getOtherRuntime.ts'
 export type InstanceVersion = ReturnType<typeof useInstanceVersion>
 export const kInstanceVersion: InjectionKey<InstanceVersion> = Symbol('InstanceVersion')
 
-/** Fields of an instance that determine its version, when the version was looked up. */
+/** Fields of an instance that determine which version it starts with, as they were when that version was looked up. */
 interface VersionRequest {
   instance: string
   /** Id of the version that the instance names, or empty. */
@@ -39,7 +39,7 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
   const getServerHeader = (runtime: RuntimeVersions) => servers.value.find((server) => isServerOf(server, runtime))
   const serverVersionHeader = computed(() => getServerHeader(instance.value.runtime))
 
-  /** Returns nothing if the version is not installed or is damaged. Installing it solves both. */
+  /** Reads an installed version. Returns nothing if it is missing or damaged: installing it again solves both. */
   async function getResolvedVersion(header: VersionHeader | undefined, versionId: string): Promise<ResolvedVersion | undefined> {
     const id = header?.id || versionId
     if (!id) return undefined
@@ -57,7 +57,7 @@ export function useInstanceVersion(instance: Ref<Instance>, { versions, servers,
     const requirements = getOtherRuntime(runtime, resolved)
     if (!requirements) return { ...resolved, ...request }
     console.warn(`The instance ${path}'s runtime ${describe(runtime)} is mismatched with it's version ${resolved.id} ${describe(requirements)}.`)
-    // Without `version`, a change of `runtime` would clear it.
+    // Also pass the unchanged `version`, as a change of `runtime` alone would clear it.
     void editInstance({ instancePath: path, version, runtime: requirements })
     return { ...resolved, ...request, requirements }
   }

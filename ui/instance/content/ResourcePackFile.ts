@@ -8,14 +8,14 @@ export interface ResourcePackFile extends ProjectFile {
   id: string
   name: string
   size: number
-  /** SHA-1 of the content. */
+  /** SHA-1 of the pack's content. */
   hash: string
   pack_format: number
-  /** Plain text, or the game's JSON for formatted text. */
+  /** Description of the pack: plain text, or the game's JSON for formatted text. */
   description: string | object
   /** Range of game versions that the pack supports. */
   acceptingRange: string
-  /** URL, or empty. */
+  /** URL of the pack's icon, or empty. */
   icon: string
 }
 

@@ -56,7 +56,7 @@ test('packs change their order at once, and the next change builds on it', async
     ['file/a.zip', 'vanilla'],
   ])
 
-  // The game has changed its options meanwhile.
+  // The game has changed its resource packs while the launcher was showing them.
   gameOptions.value = Object.assign(new GameOptionsState(), { resourcePacks: ['file/b.zip'] })
   await nextTick()
   expect(list()).toEqual(['file/b.zip'])

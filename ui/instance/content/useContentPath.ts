@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core'
 import { computed, ref, type Ref } from 'vue'
 
-/** Path of the selected instance, for models that read its folders. Empty until the first page has been shown, which is more urgent. */
+/** Path of the selected instance, for code that reads its content. Empty until the first page has been shown, which is more urgent. */
 export function useContentPath(path: Ref<string>) {
   const isPageThere = ref(false)
   void until(path)

@@ -23,7 +23,7 @@ export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<Runtime
 
   const isKnown = useIsKnown(path, () => state.value?.files.length, isValidating)
 
-  // Options that are being saved apply at once, and the next change is based on them.
+  // Resource packs that are being saved in the game's options. They apply at once, and the next change is based on them.
   const written = shallowRef<string[]>()
   let writes = 0
   watch([() => gameOptions.value?.resourcePacks, path], ([, path], [, pathBefore]) => {

@@ -88,7 +88,7 @@ export function useInstanceSave(path: Ref<string>) {
   }
 }
 
-/** The service returns worlds in the order in which it has read them, which varies. */
+/** Sorts worlds by name. The service returns them in the order in which it has read them, which varies. */
 const listByName = (saves: readonly InstanceSaveMetadata[], enabled: boolean) =>
   saves.map((save) => toFile(save, enabled)).sort((one, other) => compareNames(one.name, other.name))
 

@@ -20,20 +20,20 @@ export const kInstanceShaderPacks: InjectionKey<InstanceShaderPacks> = Symbol('I
 interface ShaderPackFile extends ProjectFile {
   fileName: string
   size: number
-  /** SHA-1 of the content. */
+  /** SHA-1 of the shader pack's content. */
   hash: string
 }
 
-/** The mod that runs shader packs. */
+/** The mod with which the instance runs shader packs. */
 interface ShaderMod {
   id: string
   name: string
   version: string
-  /** URL, or empty. */
+  /** URL of the shader pack's icon, or empty. */
   icon: string
 }
 
-/** Name of the settings that contain the selected pack, by the id of the shader mod. */
+/** Name of the settings file that contains the selected shader pack, by the id of the shader mod. */
 const SETTINGS: Record<string, 'optifine' | 'iris' | 'oculus' | undefined> = {
   optifine: 'optifine',
   optifabric: 'optifine',
@@ -41,7 +41,7 @@ const SETTINGS: Record<string, 'optifine' | 'iris' | 'oculus' | undefined> = {
   oculus: 'oculus',
 }
 
-/** Delay before the settings are read, in ms. The game and its mods may write several of them at once. */
+/** Delay after a change before the settings of shader mods are read, in ms. The game and its mods may write several of them at once. */
 const QUIET = 300
 
 export function useInstanceShaderPacks(
@@ -75,12 +75,12 @@ export function useInstanceShaderPacks(
         // Without a shader mod, `select` writes the choice to all settings, so any of them has it.
         optifine: options.getShaderOptions,
       }[settings.value ?? 'optifine'](path.value)
-      // If the user has disabled shaders in the game, the settings still contain the name of the pack.
+      // If the user has disabled shaders in the game, no pack is in use, although the settings still contain its name.
       return enableShaders === 'false' ? '' : shaderPack
     },
     { delay: QUIET, about: () => path.value },
   )
-  // The user can change the settings of Iris and Oculus in the game, and these files are not watched.
+  // Read the settings again when the user returns from the game, where Iris and Oculus can change them. These files are not watched.
   useEventListener(window, 'focus', () => selected.refresh())
 
   async function select(shaderPack = '') {
@@ -105,7 +105,7 @@ export function useInstanceShaderPacks(
     }))
   })
 
-  /** Includes the selected pack even if its file is missing or unreadable, so that the user can deselect it. */
+  /** The instance's shader packs. Includes the selected one even if its file is missing or unreadable, so that the user can deselect it. */
   const shaderPacks = computed(() => {
     const chosen = selected.answer.value
     // "OFF" and "(internal)" mean that no pack is selected.

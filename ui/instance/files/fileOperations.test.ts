@@ -3,7 +3,7 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { pairFiles } from '../../../runtime/instances/install/pairFiles.ts'
 import * as operations from './fileOperations.ts'
 
-/** With the old files of a modpack before the new ones. */
+/** Calls the function under test with the old files of a modpack before the new ones. */
 function chooseTogether(files: InstanceFile[], before: string[], after: string[]) {
   const isNew = ({ path }: InstanceFile) => /2\.|next|1\.1/.test(path)
   const pairs = pairFiles(

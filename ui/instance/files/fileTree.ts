@@ -3,16 +3,16 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { compareNames } from '../../shell/util/compareNames.ts'
 
 export interface FileNode {
-  /** Last part of the path. */
+  /** Name of the file or folder: the last part of its path. */
   name: string
-  /** Path relative to the instance folder, with "/" as separator. */
+  /** Path of the file or folder, relative to the instance folder, with "/" as separator. */
   path: string
-  /** Size in bytes. 0 if it is unknown. */
+  /** Size of the file, in bytes. 0 if it is unknown. */
   size: number
   /** Content of a folder. Missing for a file. */
   children?: FileNode[]
   data?: unknown
-  /** URL of the icon. */
+  /** URL of the icon, if the file is a mod with one. */
   avatar?: string
   style?: StyleValue
   modrinth?: boolean
@@ -21,7 +21,7 @@ export interface FileNode {
 
 export interface FileRow {
   data: FileNode
-  /** Number of parent folders. */
+  /** Number of folders around this row, by which it is indented. */
   depth: number
 }
 

@@ -51,7 +51,7 @@ function parseVersion(text: string): { major: number; patch: number } | undefine
 
 function findNearestJava(target: string, javas: readonly JavaRecord[]): JavaRecord | undefined {
   const wanted = parseVersion(target)
-  // A 32-bit Java cannot use enough memory for a modpack.
+  // A 32-bit Java cannot use enough memory for a modpack, so it is no choice.
   const fitting = javas.filter(({ majorVersion, arch }) => majorVersion === wanted?.major && arch !== 'x86')
   if (!wanted?.patch) return fitting[0]
   const getDistance = ({ version }: JavaRecord) => Math.abs((parseVersion(version)?.patch || Infinity) - wanted.patch)

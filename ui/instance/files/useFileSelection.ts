@@ -3,9 +3,9 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
 
 /**
- * Stores only the user's own decisions, as more files may be added later.
+ * Selects the files of an instance that an export or a server gets. Stores only the user's own decisions, as more files may be added later.
  * @param isFit whether a file is selected by default
- * @param getOthers files that do not have to be loaded
+ * @param getOthers returns files to list in addition to the loaded ones
  */
 export function useFileSelection(isFit: (file: InstanceFile) => boolean, getOthers: () => InstanceFile[] = () => []) {
   const loaded = shallowRef<InstanceFile[]>([])
@@ -36,7 +36,7 @@ export function useFileSelection(isFit: (file: InstanceFile) => boolean, getOthe
     select('fit')
     latest = listing
     const found = await listing
-    // The dialog may show another instance by now.
+    // Ignore the list if another one has been requested meanwhile: the dialog may show another instance by now.
     if (latest === listing) loaded.value = found
   })
 

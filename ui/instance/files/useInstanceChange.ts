@@ -43,14 +43,17 @@ export function useInstanceChange() {
   }
   const preview = async (installation: Installation): Promise<PreparedChange> => ({ installation, updates: await previewInstanceFiles(installation) })
 
-  /** A modpack names all loaders that it needs. All others are removed. */
+  /** Returns the versions that an instance gets from a modpack. The modpack names all loaders that it needs, so all others are removed. */
   function toEdit(path: string, versions: Partial<RuntimeVersions>, modpackVersion?: string): ModpackEdit {
     const present = instances.value.find((instance) => instance.path === path)?.runtime.minecraft ?? ''
     const { minecraft, forge = '', fabricLoader = '', quiltLoader = '', neoForged = '' } = versions
     return { modpackVersion, runtime: { minecraft: minecraft || present, forge, fabricLoader, quiltLoader, neoForged } }
   }
 
-  /** @param wanted paths of the files that may be changed */
+  /**
+   * Installs the change.
+   * @param wanted paths of the files that may be changed
+   */
   async function apply({ installation, updates }: PreparedChange, wanted: ReadonlySet<string>) {
     if (installation.kind === 'market') {
       const isWanted = matchPaths([...wanted])

@@ -3,10 +3,10 @@ import type { InstanceFile } from '#shared/instances/InstanceFile'
 import { kInstanceMods } from '../mods/useInstanceMods.ts'
 import { buildFileTree, createFileNode, sortByPath, type FileNode } from './fileTree.ts'
 
-/** Files and folders at the top level. */
+/** Key under which a tree of instance files gets its files and folders at the top level. */
 export const kInstanceFileNodes: InjectionKey<Ref<FileNode[]>> = Symbol('InstanceFileNode')
 
-/** Creates nodes for files. Mods of the selected instance have their icons. */
+/** Creates the tree's nodes for files of an instance. Mods of the selected instance have their icons. */
 export function useInstanceFileNodes(files: Ref<InstanceFile[]>) {
   const mods = inject(kInstanceMods, undefined)
   return computed(() =>

@@ -14,7 +14,7 @@ export interface InstallInstruction {
   /** The Java that has to be installed. */
   java?: JavaVersion
   jar?: VersionIssue
-  /** An unfinished installation of a loader. The fields below are then unknown. */
+  /** An unfinished installation of a mod loader, if there is one. The fields below are then unknown. */
   profile?: InstallProfileReport
   /** Missing or damaged libraries, except those of OptiFine and Forge. */
   libriares?: LibraryIssue[]
@@ -22,7 +22,7 @@ export interface InstallInstruction {
   optifine?: { minecraft: string; type: string; patch: string }
   /** Set if Forge has to be installed again. */
   forge?: { minecraft: string; version: string }
-  /** Set if the asset index is missing or damaged. `assets` is then unknown. */
+  /** Set if the index of the game's assets is missing or damaged. `assets` is then unknown. */
   assetIndex?: VersionIssue
   assets?: AssetIssue[]
 }

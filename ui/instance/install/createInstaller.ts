@@ -19,7 +19,7 @@ export interface InstallerTools {
   installService: InstallServiceMethods
   versionService: Pick<VersionServiceMethods, 'resolveLocalVersion' | 'refreshVersion' | 'refreshServerVersion'>
   javaService: Pick<JavaServiceMethods, 'installJava' | 'refreshLocalJava'>
-  /** Returns a list of versions that can be installed. */
+  /** Returns one of the lists of versions that can be installed. */
   read<Data>(list: CachedFetch<Data>): Promise<Data>
   instances: MaybeRefOrGetter<readonly Instance[]>
   javas: MaybeRefOrGetter<readonly JavaRecord[]>
@@ -29,7 +29,7 @@ export interface InstallerTools {
 
 export type Installer = ReturnType<typeof createInstaller>
 
-/** Most methods return the id of the installed version. */
+/** Installs the game, its loaders and Java. Most methods return the id of the installed version. */
 export function createInstaller(tools: InstallerTools) {
   const { diagnoseService, installService, versionService, javaService, read } = tools
 
@@ -59,14 +59,14 @@ export function createInstaller(tools: InstallerTools) {
       if (!forge) return await installService.installNeoForged({ version: neoForged!, minecraft, java })
       return await installService.installForge({ ...(await findForge(minecraft, forge)), java })
     } catch (error) {
-      // The Java that should have run the installer no longer exists.
+      // "ENOENT": the Java that should have run the installer no longer exists, so update the list of Java runtimes.
       if ((error as { code?: string }).code === 'ENOENT') await javaService.refreshLocalJava()
       throw error
     }
   }
 
   async function findForge(mcversion: string, version: string) {
-    // The service can also find the installer by itself, but less reliably.
+    // Choose the installer of Forge from the list of its versions. The service can also find one by itself, but less reliably.
     const versions = await read(useForgeVersions(mcversion)).catch(() => [])
     const installer = versions.find((entry) => entry.version === version)?.installer
     return { mcversion, version, installer: installer && { path: installer.path, sha1: installer.sha1 || undefined } }

@@ -3,11 +3,14 @@ import { useMinecraftVersions } from '../versionLists/versionLists.ts'
 import type { Installer, InstallerTools } from './createInstaller.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 
-/** If more libraries than this are missing or damaged, all are downloaded without checking existing files first. */
+/**
+ * Maximum number of missing or damaged libraries that are downloaded one by one. If there are more, all are downloaded without checking
+ * existing files first.
+ */
 const MANY = 15
 
 /**
- * Some problems only appear after others have been solved, so the version has to be checked again.
+ * Installs what an instance lacks. Some problems only appear after others have been solved, so the version has to be checked again.
  * @returns the id of the version that the instance should start with from now on, if it is a new one
  */
 export async function followInstruction(
@@ -42,7 +45,7 @@ export function isComplete({ resolvedVersion, instance: _, runtime: __, version:
   return !!resolvedVersion && !Object.values(lacks).some(Boolean)
 }
 
-/** Whether the instance still needs the version for which the instruction was created. */
+/** Whether the instance still has the version for which the instruction was created. Otherwise the instruction is outdated. */
 export const isStillWanted = (instruction: InstallInstruction, instance: Instance) =>
   instruction.version === instance.version && hasSameRuntime(instruction, instance)
 
@@ -51,6 +54,6 @@ const PARTS = ['minecraft', 'forge', 'fabricLoader', 'optifine', 'neoForged', 'l
 export const hasSameRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
   PARTS.every((name) => (runtime[name] || '') === (instance.runtime[name] || ''))
 
-/** Whether the instance still has all versions of the instruction. It may have got another loader as well. */
+/** Whether the instance still has the game and all loaders of the instruction. It may have got another loader as well. */
 export const hasWholeRuntime = ({ runtime }: InstallInstruction, instance: Instance): boolean =>
   PARTS.every((name) => !runtime[name] || runtime[name] === instance.runtime[name])

@@ -95,8 +95,8 @@ export function useInstanceVersionInstall(
   const installing = shallowReactive(new Set<string>())
 
   /**
-   * If the installation fails, notifies the user and returns false. Also returns false as soon as the instance gets other versions:
-   * the old ones may take long, or be paused.
+   * Installs what an instance lacks. If that fails, notifies the user and returns false. Also returns false as soon as the instance gets
+   * other versions: the old ones may take long, or be paused.
    */
   async function handleInstallInstruction(instruction: InstallInstruction): Promise<boolean> {
     const isReplaced = () => instances.value.some((instance) => instance.path === instruction.instance && !hasWholeRuntime(instruction, instance))
@@ -127,7 +127,7 @@ export function useInstanceVersionInstall(
 
   // While the search for Java runtimes is running, it would seem that there are none.
   const loading = computed(() => isValidating.value || isFindingJavas.value || diagnosis.isPending.value)
-  /** What the selected instance lacks. Undefined while it is being checked. */
+  /** What the selected instance lacks to start. Undefined while it is being checked. */
   const instruction = computed<InstallInstruction | undefined>(() => {
     const resolved = resolvedVersion.value
     if (!resolved || loading.value || !diagnosis.answer.value) return undefined
@@ -150,7 +150,7 @@ export function useInstanceVersionInstall(
         const isDone = await handleInstallInstruction(current)
         const instance = instances.value.find(({ path }) => path === selected)
         isGrown = isDone && !!instance && !hasSameRuntime(current, instance)
-        // The files that describe the version may have changed, too.
+        // The installation may have changed the files that describe the version, so read them again.
         if (selected === path.value) await refreshResolvedVersion()
       })
       // The check needs the lock, which is free only now. Another instance may be selected by now that lacked the same files.

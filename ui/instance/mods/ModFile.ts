@@ -16,12 +16,12 @@ export interface ModLinks {
 /** Another mod that a mod needs. Without `versionRange` and `semanticVersion`, any version fits. */
 export interface ModDependency {
   modId: string
-  /** Version range in Maven's format, such as "[1.20,1.21)". */
+  /** Accepted versions in Maven's format, such as "[1.20,1.21)". */
   versionRange?: string
-  /** Requirement such as ">=0.14 <0.15", or a list of which one has to be met. */
+  /** Accepted versions, such as ">=0.14 <0.15", or a list of such texts of which one has to be met. */
   semanticVersion?: string | string[]
   optional?: boolean
-  /** Whether the mod is incompatible with the other one, and does not need it. */
+  /** Whether the mod does not need the other mod, but is incompatible with it. */
   isUnwanted?: boolean
 }
 
@@ -30,11 +30,11 @@ export interface ModFile extends ProjectFile {
   fileName: string
   ino: number
   size: number
-  /** SHA-1 of the content. */
+  /** SHA-1 of the mod's content. */
   hash: string
   modId: string
   name: string
-  /** "?" if the mod does not contain its version. */
+  /** Version of the mod. "?" if the file does not contain it. */
   version: string
   /** Loaders for which the file has metadata. */
   modLoaders: ModLoaderName[]
@@ -44,7 +44,7 @@ export interface ModFile extends ProjectFile {
   license?: { name: string; url?: string }
   /** Ids that the mod provides for other mods, with their versions. */
   provideRuntime: Record<string, string>
-  /** URL, or empty. */
+  /** URL of the mod's icon, or empty. */
   icon: string
   /** Other mods that the mod needs, by the loader for which it declares them. */
   dependencies: Partial<Record<ModLoaderName, ModDependency[]>>
@@ -54,6 +54,6 @@ export interface ModFile extends ProjectFile {
   forge?: ForgeModMetadata
   neoforge?: NeoForgeModMetadata
   quilt?: QuiltModMetadata
-  /** A list if the file contains other mods. The mod itself comes first. */
+  /** Metadata for the Fabric loader. A list if the file contains other mods: the mod itself comes first. */
   fabric?: FabricModMetadata | FabricModMetadata[]
 }

@@ -7,7 +7,7 @@ import { getModDependencies } from './compatibility/getModDependencies.ts'
 import { getModProvidedRuntime } from './compatibility/getModProvidedRuntime.ts'
 import type { ModFile, ModLinks, ModLoaderName } from './ModFile.ts'
 
-/** Any field of a mod's metadata may be missing or have a wrong type. */
+/** What a mod's metadata tells about the mod itself. Any field may be missing or have a wrong type. */
 type Introduction = Partial<Pick<ModFile, 'modId' | 'name' | 'version' | 'description' | 'authors' | 'links' | 'license'>>
 
 /** Returns the order in which a mod's metadata is read. It may differ for each loader, and the instance's own loader comes first. */

@@ -5,11 +5,11 @@ import type { Instance } from '#shared/instances/Instance'
 interface ServerModChoices {
   /** Creation date of the instance, which tells it from an earlier one in the same folder. */
   creationDate: number
-  /** Whether the server gets a mod, by the id of the mod. After an upgrade, the name of the mod's file would be another one. */
+  /** The user's choice whether the server gets a mod, by the id of the mod. An upgrade changes the name of the mod's file, but not its id. */
   mods: Record<string, boolean>
 }
 
-/** Decisions, by the path of the instance. */
+/** Choices of mods for servers, by the path of the instance. */
 type StoredChoices = Record<string, ServerModChoices>
 
 export const useServerModChoices = (flush?: WatchOptions['flush']) => useLocalStorage<StoredChoices>('serverMods', {}, { writeDefaults: false, flush })
@@ -17,11 +17,11 @@ export const useServerModChoices = (flush?: WatchOptions['flush']) => useLocalSt
 export function findServerModChoices(stored: StoredChoices, { path, creationDate }: Instance): ServerModChoices | undefined {
   const isOfInstance = (choices?: ServerModChoices) => choices?.creationDate === creationDate
   if (isOfInstance(stored[path])) return stored[path]
-  // The user may have renamed the folder of the instance. The newest decisions come last.
+  // Find the choices by the creation date, as the user may have renamed the folder of the instance. The newest ones come last.
   return creationDate ? Object.values(stored).findLast(isOfInstance) : undefined
 }
 
-/** Makes the server of a copied instance leave out the same mods. */
+/** Copies the user's choice of mods for the server when an instance is duplicated. */
 export function copyServerModChoices(original: Instance, { path, creationDate }: Instance) {
   const scope = effectScope()
   scope.run(() => {

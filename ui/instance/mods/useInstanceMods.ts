@@ -55,7 +55,10 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))
   const provideRuntime = computed(() => getProvidedRuntime(runtime.value, java.value?.version, enabledMods.value))
 
-  /** Results by the id of the enabled mod. Each is computed on first access, as there may be hundreds of mods and few of them are visible. */
+  /**
+   * How well each mod's requirements are met, by its id. Each result is computed on first access, as there may be hundreds of mods and few
+   * of them are visible.
+   */
   const compatibility = computed(() => {
     const checks = createDictionary<DependencyCheck[]>()
     const [loaders, provided] = [allowLoaders.value, provideRuntime.value]
@@ -79,7 +82,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     return groups
   })
 
-  /** Icons, both by the id of the mod and by the name of its file. */
+  /** URLs of the mods' icons, both by the id of the mod and by the name of its file. */
   const modsIconsMap = computed(() => {
     const icons = createDictionary<string>()
     for (const { modId, fileName, icon } of mods.value) icons[modId] = icons[fileName] = icon

@@ -31,7 +31,7 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     if (!state.value || Math.abs(Date.now() - (lastRefresh.value[path.value] ?? 0)) <= HALF_AN_HOUR) return
     await updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
   }
-  /** Requests since the window was opened, by the SHA-1 of the mods. */
+  /** Requests to the markets since the window was opened, by the SHA-1 of the mods that they asked about. */
   const asked = new Map<string, Promise<void>>()
   const unanswered = new Set<string>()
   async function ask(hashes: string[]) {
@@ -58,7 +58,7 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     await askForNewMods()
     return !state.value?.files.some(({ hash, metadata }) => !metadata.modrinth && !metadata.curseforge && unanswered.has(hash))
   }
-  // Waits until the folder has been read. Otherwise computing CurseForge's fingerprints of the mods would delay that.
+  // Ask the markets only after the folder has been read. Computing CurseForge's fingerprints of the mods would delay that.
   const updateSoon = useDebounceFn(async (hasChanged: boolean) => {
     if (hasChanged) await askForNewMods()
     await updateWhenDue()

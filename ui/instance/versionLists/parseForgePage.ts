@@ -1,5 +1,5 @@
 interface ForgeDownloadLink {
-  /** Kind of the file, such as "installer", "universal" or "changelog". */
+  /** Kind of the downloadable file, such as "installer", "universal" or "changelog". */
   name: string
   path: string
   /** MD5 of the file. Empty if the page does not show it. */
@@ -13,7 +13,7 @@ const LINKS = ['installer', 'universal', 'changelog', 'mdk', 'source', 'launcher
 export interface ForgeVersionEntry extends Partial<Record<(typeof LINKS)[number], ForgeDownloadLink>> {
   mcversion: string
   version: string
-  /** Date of publication, as the page shows it. Empty if there is none. */
+  /** Date of publication of this version of Forge, as the page shows it. Empty if there is none. */
   date: string
   type: 'recommended' | 'latest' | 'buggy' | 'common'
 }
@@ -34,7 +34,7 @@ function readVersion(row: Element): Pick<ForgeVersionEntry, 'version' | 'type'> 
   if (!mark) return { version: getText(cell), type: 'common' }
   const marks = { 'promo-recommended': 'recommended', 'promo-latest': 'latest', 'fa-bug': 'buggy' } as const
   const type = Object.entries(marks).find(([name]) => mark.contains(name))?.[1] ?? 'common'
-  // The mark adds text of its own after the version.
+  // Read only the first text of the cell: a mark such as "latest" adds text of its own after the version.
   return { version: getText(cell!.firstChild), type }
 }
 
@@ -50,7 +50,7 @@ function readLinks(row: Element) {
 
 function readLink(item: Element): ForgeDownloadLink | undefined {
   const tooltip = item.querySelector('.info-tooltip')
-  // The visible link leads to an advertisement first. The one in the tooltip does not.
+  // Take the link to the file from the tooltip. The visible link leads to an advertisement first.
   const link = tooltip?.querySelector('a') ?? item.querySelector('.info-link') ?? item.querySelector('a')
   const path = link?.getAttribute('href')?.trim()
   if (!path) return undefined

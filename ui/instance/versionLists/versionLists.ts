@@ -6,7 +6,7 @@ import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { parseForgePage, type ForgeVersionEntry } from './parseForgePage.ts'
 import { fetchList, preferOfficial, takeFirst } from './sources.ts'
 
-// Lists of the versions that can be installed. `useCachedFetch` keeps a list up to date, `getCached` reads it once.
+// This file has the lists of the versions that can be installed. `useCachedFetch` keeps a list up to date, `getCached` reads it once.
 
 interface MinecraftVersionManifest {
   latest: { release: string; snapshot: string }
@@ -93,10 +93,10 @@ export const useForgeVersions = (minecraft: MaybeRefOrGetter<string>): CachedFet
 async function fetchForgePage(minecraft: string, signal?: AbortSignal): Promise<ForgeVersionEntry[]> {
   const url = `${FORGE_DOWNLOADS}/net/minecraftforge/forge/index_${minecraft}.html`
   const response = await fetch(url, { signal })
-  // Versions of the game without Forge have no page.
+  // 404: Forge does not exist for this version of the game.
   if (response.status === 404) return []
   const versions = response.ok ? parseForgePage(await response.text()) : []
-  // Every page of Forge lists some versions.
+  // Every download page of Forge lists some versions, so this must be another page.
   if (versions.length === 0) throw new AnswerError(`Failed to load ${url}`, url, response.status)
   return versions
 }

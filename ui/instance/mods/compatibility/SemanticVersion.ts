@@ -1,4 +1,4 @@
-/** Stands for any number, like the "x" in "1.20.x". */
+/** Stands for any number in a version, like the "x" in "1.20.x". */
 const WILDCARD = -1
 const isWildcard = (text: string) => text === 'x' || text === 'X' || text === '*'
 
@@ -28,7 +28,7 @@ export class SemanticVersion {
       } else {
         if (firstWildcard !== -1 && index > firstWildcard) throw new Error('Interjacent wildcard (1.x.2) are disallowed!')
         if (!piece.trim()) throw new Error('Missing version number component!')
-        // A piece without a leading number becomes `NaN`, which is not equal to, less or greater than any number.
+        // A part of the version without a leading number becomes `NaN`, which is not equal to, less or greater than any number.
         this.components.push(parseInt(piece))
       }
     }
@@ -40,7 +40,7 @@ export class SemanticVersion {
     return this.components.length
   }
 
-  /** Missing components are 0, or wildcards if the last one is a wildcard. */
+  /** Returns one number of the version. Missing ones are 0, or any number if the version ends in a wildcard. */
   getVersionComponent(index: number): number {
     if (index < 0) throw new Error('Tried to access negative version number component!')
     return this.components[index] ?? (this.components.at(-1) === WILDCARD ? WILDCARD : 0)
@@ -88,7 +88,10 @@ export class SemanticVersion {
     return increased
   }
 
-  /** Returns a negative number, 0 or a positive number, or `NaN` if the versions cannot be compared. Ignores the build. */
+  /**
+   * Returns a negative number if this version is older, a positive one if it is newer, 0 if both are equal, or `NaN` if they cannot be
+   * compared. Ignores the build.
+   */
   compareTo(other: SemanticVersion): number {
     for (const index of range(Math.max(this.components.length, other.components.length))) {
       const [mine, its] = [this.getVersionComponent(index), other.getVersionComponent(index)]
@@ -117,7 +120,7 @@ function splitAt(text: string, separator: string): [string, string | undefined] 
 const isNumber = (text: string) => /^(0|[1-9]\d*)$/.test(text)
 
 function comparePrereleases(left: string, right: string): number {
-  // The empty pre-release in "1.20-" comes before all others.
+  // Compare the pre-releases. An empty one, as in "1.20-", comes before all others.
   const [own, others] = [left, right].map((text) => (text ? text.split('.') : []))
   for (const [index, mine] of own.entries()) {
     const its = others[index]

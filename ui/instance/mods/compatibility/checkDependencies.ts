@@ -11,18 +11,21 @@ export type Compatibility = boolean | 'maybe'
 export interface DependencyCheck {
   modId: string
   optional?: boolean
-  /** Whether the other mod is incompatible, but installed. */
+  /** Whether this mod is incompatible with the other one, which is installed. */
   isUnwanted?: boolean
   compatible: Compatibility
   requirements: string | string[]
-  /** Version in the instance. Empty if the other mod is missing. */
+  /** Version of the other mod in the instance. Empty if that mod is missing. */
   version: string
 }
 
-/** Version of something that is installed in an unknown version. */
+/** Stands for the version of a mod or loader that is installed, but does not tell its version. */
 export const UNKNOWN_VERSION = '?'
 
-/** @param provided versions of everything in the instance, by id */
+/**
+ * Checks the requirements of a mod.
+ * @param provided versions of the game, its loaders and all mods in the instance, by id
+ */
 export function checkDependencies(dependencies: ModDependency[], provided: Record<string, string>): DependencyCheck[] {
   return dependencies.flatMap((dependency) => {
     const { modId, optional, isUnwanted, versionRange, semanticVersion } = dependency
@@ -38,7 +41,10 @@ export function checkDependencies(dependencies: ModDependency[], provided: Recor
 const isAnyVersion = ({ versionRange, semanticVersion }: ModDependency) =>
   [versionRange || (semanticVersion ?? '')].flat().some((text) => ['', '*', '[*]'].includes(text))
 
-/** @param version installed version of the incompatible mod, or empty */
+/**
+ * Whether a mod can run although it declares an installed mod as incompatible.
+ * @param version installed version of the incompatible mod, or empty
+ */
 function canStandBeside(dependency: ModDependency, version: string): Compatibility {
   if (!version) return true
   if (isAnyVersion(dependency)) return false
@@ -51,7 +57,7 @@ function canStandBeside(dependency: ModDependency, version: string): Compatibili
 }
 
 export function combineCompatibility(checks: DependencyCheck[]): Compatibility {
-  // Optional mods may be missing.
+  // Ignore optional mods that are not installed.
   const relevant = checks.filter(({ optional, version }) => !optional || version)
   if (relevant.some(({ compatible }) => compatible === false)) return false
   return relevant.some(({ compatible }) => compatible === 'maybe') ? 'maybe' : true
@@ -67,7 +73,7 @@ export function isDependencyCompatible(dependency: ModDependency, version: strin
     const parsed = new SemanticVersion(dependency.modId === 'minecraft' ? nameStage(version) : version, true)
     return [semanticVersion].flat().some((requirement) => parseVersionPredicate(requirement).test(parsed))
   } catch {
-    // Some mods have invalid requirements. The game may still accept them.
+    // The requirement is invalid, as in some mods. The game may still accept it.
     return 'maybe'
   }
 }

@@ -11,7 +11,7 @@ const readMod = (metadata: object, runtime: Partial<RuntimeVersions> = {}) =>
 
 test.each<[Omit<ModDependency, 'modId'>, string, boolean | 'maybe']>([
   [{ versionRange: '[1.20.1,1.21)' }, '1.20.4', true],
-  // One step outside the range may work, two steps do not.
+  // A version of the game that is one step outside the range may work. Two steps outside, it does not.
   [{ versionRange: '[1.20.2,1.21)' }, '1.20.1', 'maybe'],
   [{ versionRange: '[1.20.2,1.21)' }, '1.19.2', 'maybe'],
   [{ versionRange: '[1.20.2,1.21)' }, '1.18.2', false],

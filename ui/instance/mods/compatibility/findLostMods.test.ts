@@ -37,7 +37,7 @@ test.each<[mods: string, from: Partial<RuntimeVersions>, to: Partial<RuntimeVers
   ['forge old', fabric, { fabricLoader: '0.16' }, ''],
   ['forge old', fabric, {}, 'old'],
   ['forge', {}, { optifine: 'HD_U_I6' }, ''],
-  // With the first loader, or the first version, every installed mod that does not fit is lost.
+  // If the instance gets its first loader or its first versions, every installed mod that does not fit is lost.
   ['forge fabric', {}, { fabricLoader: '?' }, 'forge'],
   ['forge', {}, { neoForged: '?' }, ''],
   ['fabric', { minecraft: '' }, {}, 'fabric'],

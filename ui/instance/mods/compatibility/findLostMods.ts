@@ -12,7 +12,7 @@ const hasLoader = (runtime: RuntimeVersions) => Object.keys(getLoaders(runtime))
 /** Reasons why a game does not load a mod, the worst one last. */
 enum Hindrance {
   None,
-  /** The mod needs another version of the game or the loader. It may still work. */
+  /** The mod needs another version of the game or the loader. The game may still load it. */
   Version,
   /** The instance has no loader for this mod. */
   Loader,

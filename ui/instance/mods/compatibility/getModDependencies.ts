@@ -20,7 +20,7 @@ export function getModDependencies(resource: Pick<Resource, 'metadata'>): ModFil
   return dependencies
 }
 
-/** Removes duplicates, and mods that are part of the same file. */
+/** Removes requirements that occur twice, and those for mods that the same file contains. */
 function uniteNeeds(needs: ModDependency[], own: Record<string, string>): ModDependency[] {
   const others = needs.filter(({ modId }) => !(modId in own))
   return [...new Map(others.map((need) => [JSON.stringify(need), need])).values()]
@@ -32,13 +32,16 @@ function getTomlDependencies({ dependencies, loaderVersion }: ModsTomlEntry, loa
 
 function toModDependency({ modId, versionRange, mandatory, type }: ForgeModDependency): ModDependency[] {
   const kind = type?.toLowerCase() ?? (mandatory === false ? 'optional' : 'required')
-  // The game runs with a discouraged mod.
+  // "discouraged" is only a warning: the game runs with both mods.
   if (kind === 'discouraged') return []
   if (kind === 'incompatible') return [{ modId, versionRange, isUnwanted: true }]
   return [{ modId, versionRange, optional: kind !== 'required' }]
 }
 
-/** Every mod needs its loader, even if it does not declare that. The first versions of NeoForge read the metadata for Forge. */
+/**
+ * Adds the loader to a mod's requirements. Every mod needs its loader, even if it does not declare that. The first versions of NeoForge
+ * read the metadata for Forge.
+ */
 const withLoader = (dependencies: ModDependency[], loader: ModDependency) =>
   dependencies.some(({ modId }) => modId === loader.modId || modId === 'neoforge') ? dependencies : [...dependencies, loader]
 
@@ -52,7 +55,7 @@ function getForgeDependencies({ modsToml, modAnnotations, mcmodInfo }: ForgeModM
     const needs = listed ?? parseAnnotatedDependencies(dependencies)
     const mcversion = info?.mcversion
     if (acceptedMinecraftVersions) needs.push({ modId: 'minecraft', versionRange: acceptedMinecraftVersions })
-    // In many builds, the placeholder "${mcversion}" has not been replaced.
+    // Without a number, this is the placeholder "${mcversion}", which many builds have not replaced.
     else if (mcversion && /^\d/.test(mcversion)) needs.push({ modId: 'minecraft', semanticVersion: `~${mcversion}` })
     return needs
   })

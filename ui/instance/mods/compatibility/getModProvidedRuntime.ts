@@ -13,7 +13,7 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
     const loader = manifest['Fabric-Loader-Version']
     if (isConnector && loader) provided.fabricLoader = provided.fabricloader = loader
     for (const { modid, version } of [...modContainers, ...mcmodInfo, ...modAnnotations, forge]) {
-      // In many builds, the placeholder "${version}" or "@VERSION@" has not been replaced.
+      // With "$" or "@", this is the placeholder "${version}" or "@VERSION@", which many builds have not replaced.
       if (modid) provided[modid] = (!/[$@]/.test(version) && version) || provided[modid] || ''
     }
     for (const mod of modsToml) {
@@ -45,7 +45,7 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
   return provided
 }
 
-/** Removes the Maven group in front of an id. */
+/** Returns the id of a Quilt mod without the Maven group in front. */
 export const getQuiltModId = (id: string) => id.slice(id.indexOf(':') + 1)
 
 type QuiltProvision = string | { id: string; version?: string }
