@@ -13,10 +13,10 @@ import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 type InstanceEdit = ReturnType<typeof useInstanceEdit>
 export const kInstanceEdit: InjectionKey<InstanceEdit> = Symbol('InstanceEdit')
 
-/** Time without another change after which all changes are saved, in ms. */
+/** Time without another change after which changed settings are saved, in ms. */
 const DELAY = 2000
 
-/** Fields that are saved only when the user clicks "Save". */
+/** Settings that are saved only when the user clicks "Save". */
 interface InstanceForm {
   name: string
   icon: string
@@ -34,7 +34,7 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
   const data = reactive(getForm(instance.value))
   const load = () => void Object.assign(data, getForm(instance.value))
 
-  /** Loads the stored values, except for fields that the user has changed since `before`. */
+  /** Loads the stored settings, except for fields that the user has changed since `before`. */
   function refresh(before: InstanceForm) {
     const stored = getForm(instance.value)
     if (data.name === before.name) data.name = stored.name
@@ -76,7 +76,10 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
     void flushSoon()
   }
 
-  /** @param resets settings that are reset together with this one */
+  /**
+   * Creates a setting that can follow the global one.
+   * @param resets settings that are reset together with this one
+   */
   function inherit<Name extends keyof InstanceLaunchSettings, Global extends keyof GlobalLaunchSettings>(
     name: Name,
     global: Global,
@@ -114,7 +117,7 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
     load,
 
     assignMemory: inherit('assignMemory', 'globalAssignMemory', { resets: { minMemory: undefined, maxMemory: undefined } }),
-    // An amount only has an effect if the memory is assigned manually.
+    // The minimum only has an effect if the memory is assigned manually.
     minMemory: inherit('minMemory', 'globalMinMemory', { implies: { assignMemory: true } }),
     maxMemory: inherit('maxMemory', 'globalMaxMemory', { implies: { assignMemory: true } }),
     vmOptions: inherit('vmOptions', 'globalVmOptions'),
@@ -130,7 +133,7 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
 
     /** Path of the chosen Java runtime. Empty for an automatic choice. */
     javaPath: computed({ get: () => settings.value.java ?? '', set: (java) => change({ java }) }),
-    /** The game also gets the global environment variables. */
+    /** Environment variables of the instance. The game also gets the global ones. */
     env: computed({ get: () => settings.value.env ?? {}, set: (env) => change({ env }) }),
     globalEnv: globals.globalEnv,
   }
