@@ -45,7 +45,7 @@ type Picture =
 
 const files = import.meta.glob<string>('../assets/img/*.svg', { eager: true, query: '?url', import: 'default' })
 
-/** All pictures are visible in the dark and in the light theme. */
+/** URLs of all pictures by name. Each picture is visible in the dark and in the light theme. */
 export const BuiltinImages = Object.fromEntries(Object.entries(files).map(([path, address]) => [path.replace(/^.*\/|\.svg$/g, ''), address])) as Record<
   Picture,
   string

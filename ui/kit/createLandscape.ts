@@ -1,4 +1,4 @@
-/** Size of the landscape, in blocks. */
+/** Size of the drawn landscape, in blocks. */
 export const WIDTH = 160
 export const HEIGHT = 40
 

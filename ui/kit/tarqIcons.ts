@@ -28,7 +28,7 @@ const DRAWINGS: Record<string, Drawing> = {
   checkboxPartly: { path: 'M7 3h10a4 4 0 0 1 4 4v10a4 4 0 0 1-4 4H7a4 4 0 0 1-4-4V7a4 4 0 0 1 4-4zm0 8v2h10v-2z', class: 'icon-checked' },
 }
 
-/** The names of these icons are `tarq:` and a key of `DRAWINGS` or `BuiltinImages`. */
+/** Makes the launcher's own icons available to Vuetify. Their names are `tarq:` and a key of `DRAWINGS` or `BuiltinImages`. */
 export const tarqIcons: IconSet = {
   component: ({ icon: name }: IconProps) => {
     const drawing = DRAWINGS[name as string]

@@ -29,7 +29,7 @@ export const uiKit = createVuetify({
     VBtn: { variant: 'text' },
     VCard: { variant: 'flat', border: true },
     VList: { bgColor: 'transparent' },
-    // `closeOnBack.ts` does this faster.
+    // Menus do not close themselves when the user goes back to another page, as `closeOnBack.ts` does this faster.
     VMenu: { closeOnBack: false, VList: { bgColor: 'surface-bright' } },
     VDialog: { closeOnBack: false },
     VTextField: { variant: 'outlined', density: 'comfortable', hideDetails: 'auto' },

@@ -7,7 +7,7 @@ const IMPATIENCE = 1500
 
 interface Place {
   pressedAt: number
-  /** Makes the element clickable again. */
+  /** Makes the element clickable again before the time is over. */
   release?: () => void
 }
 
@@ -29,7 +29,7 @@ export const vIgnoreClicksAfterChange: ObjectDirective<HTMLElement, unknown> = {
     place.release?.()
     element.style.pointerEvents = 'none'
     const timer = setTimeout(() => place.release!(), Math.max(REACTION, place.pressedAt + IMPATIENCE - performance.now()))
-    // Without pointer events, the element itself gets no `pointerleave`.
+    // Listen on the whole window: without pointer events, the element itself gets no `pointerleave`.
     const leave = ({ clientX: x, clientY: y }: PointerEvent) => {
       const { left, right, top, bottom } = element.getBoundingClientRect()
       if (x < left || x > right || y < top || y > bottom) place.release!()

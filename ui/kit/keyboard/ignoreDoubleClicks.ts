@@ -1,9 +1,9 @@
-/** Selector for text fields. A <VSelect> contains an input, too, but the user cannot type there. */
+/** Selector for text fields, in which keys type. A <VSelect> contains an input, too, but the user cannot type there. */
 const TEXT = ':read-write:not([inputmode=none])'
 /** Selector for controls that are clicked quickly in a row, such as "next page". Mark others of this kind with `data-steps`. */
 const STEPS = '[data-steps], .v-pagination, .v-window__controls, .v-slide-group__prev, .v-slide-group__next, .v-slider, .v-data-table__th--sortable'
 
-/** Time of a press, in ms since 1970, and its position on the screen, in pixels. */
+/** Time of a mouse press, in ms since 1970, and its position on the screen, in pixels. */
 type Press = Record<'time' | 'x' | 'y', number>
 
 /**
@@ -13,7 +13,7 @@ type Press = Record<'time' | 'x' | 'y', number>
 export function ignoreDoubleClicks() {
   let aimed: Element | undefined
   let isSame = false
-  // The first click may have been in another window, and have opened this one. Browsers count the clicks of each window separately.
+  // Last press in another window, which may have opened this one. Browsers count the clicks of each window separately.
   let pressedElsewhere: Press | undefined
   let isSecondHere = false
   const presses = new BroadcastChannel('press')
@@ -42,7 +42,7 @@ export function ignoreDoubleClicks() {
     'mousedown',
     (event) => {
       if (!isStray(event)) return
-      // On the same element, keep the browser's default action: a double click selects a word.
+      // A double click on the same element keeps the browser's default action: it selects a word.
       if (isSame) event.stopImmediatePropagation()
       else drop(event)
     },

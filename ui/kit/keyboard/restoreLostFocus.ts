@@ -1,11 +1,11 @@
-/** An ancestor of the focused element, and the index of its child that contains the focus. */
+/** Part of the way to the focused element: an ancestor of it, and the index of the ancestor's child that contains the focus. */
 interface Step {
   parent: Element
   index: number
 }
 
 interface Place {
-  /** The dialog or menu. Null for the page itself. */
+  /** The dialog or menu that contains the focus. Null for the page itself. */
   layer: Element | null
   /** Ancestors of the focused element, the nearest first. */
   steps: Step[]
@@ -13,7 +13,7 @@ interface Place {
 
 /** Delay before the focus is moved, in ms. Dialogs that open or close set the focus themselves in this time. */
 const DELAY = 300
-/** How many times the delay is repeated while the focused button is disabled: many are enabled again when their action is done. */
+/** Number of times that `DELAY` is repeated while the focused button is disabled: many are enabled again when their action is done. */
 const PATIENCE = 10
 const CONTROLS = 'a[href], button:enabled, input:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
 
@@ -29,7 +29,7 @@ export function restoreLostFocus() {
 
   function restore(lost: HTMLElement, patience: number) {
     if (document.activeElement !== document.body) return
-    // An element that was only moved within the page loses the focus, too.
+    // The focused element was only moved within the page, which also takes its focus.
     if (isOpen(lost.closest('.v-overlay'))) lost.focus()
     if (document.activeElement === lost) return
     if (patience && lost.matches(':disabled') && lost.checkVisibility()) timer = setTimeout(restore, DELAY, lost, patience - 1)

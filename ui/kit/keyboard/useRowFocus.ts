@@ -4,7 +4,7 @@ import { computed, ref } from 'vue'
 type Key = string | number
 
 /**
- * Tab stops at a single row, so that it also leaves a long list. The arrow keys move from row to row.
+ * Makes a list usable by keyboard: Tab stops at a single row, so that it also leaves a long list, and the arrow keys move from row to row.
  * @param getKeys returns the keys of all rows
  * @param choose returns the index of the row at which Tab stops while no row has the focus
  */

@@ -45,7 +45,10 @@ const CODES: Record<string, Partial<TextStyle>> = {
   r: { ...PLAIN, color: undefined },
 }
 
-/** Limits for the parts of a text and their nesting. Authors of mods write these texts, and a huge one would freeze the page. */
+/**
+ * Maximum number of parts in a formatted text, and of levels in which parts are nested. Authors of mods write these texts, and a huge one
+ * would freeze the page.
+ */
 const MAX_RUNS = 1000
 const MAX_DEPTH = 32
 
@@ -92,7 +95,7 @@ export function readTextComponent(source: object): TextComponent {
 
 const COLOR_VALUES = new Map<string | undefined, string>(COLORS.map(([, name, value]) => [name, value]))
 
-/** `TextRun.vue` uses `--text-color`. Text that is both struck through and underlined is only underlined. */
+/** Returns the CSS for a formatted text. `TextRun.vue` uses `--text-color`. Text that is both struck through and underlined is only underlined. */
 export function getTextStyle({ color, bold, italic, underlined, strikethrough }: TextComponent) {
   return {
     '--text-color': COLOR_VALUES.get(color),
