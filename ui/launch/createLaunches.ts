@@ -11,13 +11,13 @@ const PATIENCE = 30_000
 
 /** A launch, until the process of the game is running. */
 export interface Launch {
-  /** Id of the account and path of the instance. */
+  /** Id of the account and path of the instance that are launched. */
   readonly key: string
   step: LaunchStep
   isCancelled: boolean
-  /** Controllers by step. Aborting one ends the waiting for the step, but not the step itself. */
+  /** Abort controllers by the step that the user can skip. Aborting one ends the waiting for the step, but not the step itself. */
   readonly skips: Map<string, AbortController>
-  /** Time at which the launch goes on without the network, in ms since 1970. */
+  /** Time at which the launch stops waiting for the network, in ms since 1970. */
   readonly deadline: number
 }
 
@@ -41,7 +41,7 @@ export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchS
   }
 
   return {
-    /** Returns the current step of the newest launch with this key, or an empty string. */
+    /** Returns the current step of the newest launch of an account and instance, or an empty string. */
     getStep: (key: string) => find(key).at(-1)?.step ?? '',
     hasAny: () => [...launches.values()].some(({ isCancelled }) => !isCancelled),
 

@@ -12,7 +12,7 @@ export interface Issue {
   description: Message
 }
 
-/** Returns everything that an install instruction lists, the most important first. */
+/** Returns messages about everything that an instance lacks, the most important first. */
 export function getInstallIssues(instruction: InstallInstruction): Issue[] {
   const { runtime, resolvedVersion, java, profile, jar, libriares, assets, assetIndex, forge, optifine } = instruction
   const issues: Issue[] = []

@@ -15,7 +15,7 @@ const ready: LaunchSituation = {
   isUncertain: false,
   findings: { installIssues: [], hasJavaIssue: false },
 }
-/** All problems at once, so that each row shows what takes precedence over them. */
+/** All problems of an instance at once, so that each row shows what takes precedence over them. */
 const lacking = { installIssues: [issue, issue], hasJavaIssue: true }
 const trouble = { findings: { ...lacking, filesIssue: issue }, isUncertain: true, isInstalling: true }
 

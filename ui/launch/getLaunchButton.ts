@@ -6,11 +6,11 @@ export interface LaunchSituation {
   installTask: TaskState
   isLaunching: boolean
   clients: number
-  /** Whether no running client belongs to the selected account. */
+  /** Whether none of the running games was started with the selected account. */
   isPlayedByOthers: boolean
   isVersionUnknown: boolean
   isInstalling: boolean
-  /** Whether the instance is being checked. */
+  /** Whether the check of what the instance lacks is still running. */
   isUncertain: boolean
   findings?: Findings
 }
@@ -19,15 +19,15 @@ export type LaunchAction = 'pause' | 'resume' | 'cancel' | 'launch' | 'stop' | '
 
 interface LaunchButtonLook {
   action: LaunchAction
-  /** Translation key of the button's text. */
+  /** Translation key of the launch button's text. */
   text: string
   color: string
   icon?: string
   leftIcon?: string
   issues: Issue[]
-  /** Whether a click has to wait for the check. */
+  /** Whether a click has to wait until the instance has been checked. */
   loading: boolean
-  /** Whether the instance has never been checked. */
+  /** Whether the instance has never been checked, so that the button's action is only a guess. */
   isGuess?: boolean
 }
 
@@ -54,7 +54,7 @@ export function getLaunchButton(situation: LaunchSituation): LaunchButtonLook {
 
   const pause: LaunchButtonLook = { ...base, action: 'pause', text: 'task.pause', icon: 'pause' }
 
-  // Running work can always be stopped.
+  // An installation that is running can always be paused.
   if (installTask === TaskState.Running) return pause
   if (installTask === TaskState.Paused) return { ...base, action: 'resume', text: 'install', icon: 'get_app' }
   if (isLaunching) return { ...base, action: 'cancel', text: 'launch.cancel', icon: 'close' }

@@ -54,7 +54,7 @@ test('what was found of an instance stands while it is looked at again, and neve
   loading.value = true
   expect(countIssues()).toBe(1)
   expect(await select('/ready')).toEqual([0, 0])
-  // The issue may have been solved meanwhile.
+  // The issue may have been solved while another instance was selected.
   expect(await select('/broken')).toEqual([undefined, 1])
 
   // An installation has ended, and the instance has not been checked again yet.

@@ -14,12 +14,15 @@ import { getInstallIssues, type Issue } from './getInstallIssues.ts'
 
 export interface Findings {
   filesIssue?: Issue
-  /** Problems with all that has to be installed besides the instance's own files. */
+  /** Messages about everything that the instance lacks, except for its own files. */
   installIssues: Issue[]
   hasJavaIssue: boolean
 }
 
-/** Delay before remaining files count as missing, in ms. Their number appears before the task that installs them, and disappears after it. */
+/**
+ * Delay before files that are not installed yet count as missing, in ms. Their number appears before the task that installs them, and
+ * disappears after it.
+ */
 const MOMENT = 400
 
 /** Checks what the selected instance lacks. The last result applies until the next check has finished. */
@@ -32,7 +35,7 @@ export function useFindings() {
   const { issue: javaIssue } = injection(kInstanceJavaDiagnose)
   const task = injection(kLaunchTask)
 
-  // When a new instance is selected, its path arrives before its record.
+  // Whether `instance` is already the selected one. When the user selects another instance, its path arrives before its record.
   const isRecordThere = computed(() => instance.value.path === path.value)
   const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value) || isInstallUnderWay(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
@@ -65,7 +68,7 @@ export function useFindings() {
     hasJavaIssue: !!javaIssue.value,
   })
 
-  /** Last results, by the path of the instance. */
+  /** Results of the last checks, by the path of the instance. */
   const known = shallowReactive(new Map<string, Findings>())
   watch(
     () => (isUncertain.value || isInstalling.value ? undefined : look()),
@@ -76,9 +79,10 @@ export function useFindings() {
     const { filesIssue, installIssues = [], hasJavaIssue } = known.get(path) ?? {}
     if (filesIssue || installIssues.length || hasJavaIssue) known.delete(path)
   }
-  // Versions and Java runtimes are shared. When the user comes back, what an instance lacks may have been installed for another one.
+  // Forget what the instance lacks when the user leaves it. Versions and Java runtimes are shared, so they may be installed for another
+  // instance meanwhile.
   watch(path, (_, left) => forgetLacks(left))
-  // Drops issues when an installation starts. They would be shown again between its end and the next check.
+  // Forget what the instance lacks when an installation starts. It would be shown again between the end of that and the next check.
   watch(isInstalling, (installs) => installs && forgetLacks(path.value), { flush: 'sync' })
 
   return {

@@ -9,10 +9,10 @@ export function useGameProcesses() {
   const processes = shallowRef<GameProcess[]>([])
 
   let latest: Promise<void> | undefined
-  /** Updates the list. Resolves when the list has all games that are running now. */
+  /** Updates the list of running games. Resolves when it has all games that are running now. */
   function refresh(): Promise<void> {
     const request: Promise<void> = getGameProcesses().then((answer) => {
-      // The answer to a newer request is more up to date.
+      // If the list has been requested again meanwhile, use that newer answer.
       if (request !== latest) return latest
       processes.value = answer
       return undefined

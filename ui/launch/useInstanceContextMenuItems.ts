@@ -38,7 +38,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
   const { notify } = useNotifier()
   const watchAction = useFailureNotice()
 
-  /** Leaves the settings before another instance is selected, as unsaved ones would be lost. Returns false if the user stays there. */
+  /** Leaves the settings page before another instance is selected, as unsaved settings would be lost. Returns false if the user stays there. */
   const canSelect = async (path: string) => path === selected.value || router.currentRoute.value.path !== '/base-setting' || (await goTo(router, '/home'))
   const open = async (show: (path: string) => void, path: string) => (await canSelect(path)) && show(path)
 
@@ -51,7 +51,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       // Copying takes a while. If the user is doing something else by now, the copy is not selected, as that would close open dialogs.
       if (copy && selected.value === before && !isOccupied.value && (await canSelect(copy))) select(copy)
     } catch (error) {
-      // The copy may be incomplete, which the user would only notice much later.
+      // Tell the user that the copy failed. It may be incomplete, which the user would only notice much later.
       notify({ level: 'error', title: t('instance.duplicate'), error })
     }
   }
@@ -66,7 +66,10 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
     await watchAction(t('launch.createShortcut'), createLaunchShortcut({ icon, instancePath, destination, userId: userProfile.value.id }))
   }
 
-  /** A second click ends the server by force. Many users click again, as nothing shows that the server is still saving its worlds. */
+  /**
+   * Stops the server of an instance. If it is already stopping, ends it by force and says so: many users click again, as nothing shows that
+   * the server is still saving its worlds.
+   */
   function stopServer(path: string) {
     if (isStopping(path)) notify({ level: 'info', title: t('launch.killServer'), body: t('launchStatus.exitByForce') })
     void kill('server', path)
@@ -90,7 +93,7 @@ export function useInstanceContextMenuItems(instance: Ref<Instance | undefined>)
       { text: t('instance.showInstance', { file: path }), icon: 'folder', onClick: () => void showItemInDirectory(path) },
       { text: t('instance.delete'), icon: 'delete', color: 'red', onClick: () => showDeleteDialog({ name, path }) },
       { text: t('instance.duplicate'), icon: 'file_copy', onClick: () => void duplicate(path) },
-      // The launcher cannot create such files on macOS.
+      // The launcher cannot create shortcuts on macOS.
       ...(environment.value?.os === 'osx' ? [] : [{ text: t('launch.createShortcut'), icon: 'add_link', onClick: () => void createShortcut(instance.value!) }]),
       { text: t('instance.changeIcon'), icon: 'image', onClick: () => void changeIcon(path) },
       ...(storePage ? [{ text: t('upstream.update'), icon: 'upgrade', onClick: () => void upgrade(path, storePage) }] : []),

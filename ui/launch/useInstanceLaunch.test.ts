@@ -16,10 +16,10 @@ vi.spyOn(console, 'error').mockReturnValue()
 const player: UserProfile = { ...EMPTY_USER, id: 'alex', authority: 'https://auth.example', selectedProfile: 'a' }
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 
-/** Signals that end the steps of a launch. */
+/** Signals with which a test ends the steps of a launch. */
 let gates: Record<'authlib' | 'refresh' | 'spawn', PromiseSignal<void>>
 let games: GameProcess[]
-/** Called when the page requests the running games. The answer waits for the returned promise. */
+/** Called when the launcher requests the list of running games. The answer waits for the returned promise. */
 let onAsked: () => unknown
 beforeEach(() => {
   gates = { authlib: createPromiseSignal(), refresh: createPromiseSignal(), spawn: createPromiseSignal() }
@@ -48,7 +48,7 @@ function setUp({ fastLaunch = false, user = player, mods = [] as { modId: string
         reportOperation: ({ name, duration, success }) => void (duration !== undefined && steps.push(`${name} ${success}`)),
       },
       UserService: { refreshUser: () => gates.refresh.promise },
-      // Never answers, as on a network that drops all packets.
+      // This download never ends, as on a network that drops all packets.
       ElyByService: { installAuthlib: () => new Promise(() => {}) },
       BaseService: { getMemoryStatus: () => ({ total: 16 * 1024 ** 3, free: 0 }) },
       InstanceModsService: { countMods: () => 63 },
@@ -93,7 +93,7 @@ test('launches step by step, and knows the game until it ends', async () => {
   emit('LaunchService', 'minecraft-window-ready', { pid: 1 })
   await settle()
   expect(model.windowReady.value).toBe(true)
-  // The games of another instance do not count.
+  // With another instance selected, the games of the first one do not count.
   instance.value = { ...instance.value, path: '/games/two' }
   expect(model.count.value).toBe(0)
   instance.value = { ...instance.value, path: '/games/one' }
@@ -108,7 +108,7 @@ test('a game that starts is at no moment neither starting nor running', async ()
   gates.authlib.resolve()
   gates.spawn.resolve()
   await settle()
-  // The event arrives before the answer that the launch is waiting for.
+  // The event about the game arrives before the list of running games.
   onAsked = () => {
     onAsked = settle
     emit('LaunchService', 'minecraft-start', { pid: 1 })

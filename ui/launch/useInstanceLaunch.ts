@@ -58,6 +58,7 @@ export function useInstanceLaunch(
   })
 
   /**
+   * Creates everything that the main process needs to start the game.
    * @param operationId id of the launch that needs the options, or empty
    * @param dry whether only to create the options, without installing anything for them
    */
@@ -70,7 +71,7 @@ export function useInstanceLaunch(
     dry = false,
     { instance, versions, javaPath } = getSelected(),
   ): Promise<LaunchRequest> {
-    // The page may not have loaded the mods yet.
+    // Count the mods in the folder, as the page may not have loaded them yet.
     const [modCount, { total: totalMemory }] = await Promise.all([countMods(path), getMemoryStatus()])
     return generateLaunchOptionsWithGlobal({ ...instance, path }, user, (overrides?.version || versions[side]) ?? '', {
       ...globalSettings,
@@ -124,14 +125,14 @@ export function useInstanceLaunch(
     const request = await generateLaunchOptions(path, user, operationId, side, overrides, false, selected)
     if (side === 'client') {
       if (isElyByAccount(user.authority) && !request.disableElyByAuthlib) {
-        // After a failure, the game starts without the library. Its start would otherwise wait for the download again.
+        // After a failure, the game starts without the library for Ely.by accounts. Its start would otherwise wait for the download again.
         request.disableElyByAuthlib = !(await tryStep('preparing-authlib', () => installAuthlib(runtime.minecraft)))
       }
       if (user.id && !request.skipAssetsCheck) await tryStep('refreshing-user', () => refreshUser(user.id, { validate: true }))
       if (needsMicrophone) await tryStep('checking-permission', () => window.windowController.queryAudioPermission())
     }
 
-    // The user may have deleted the instance meanwhile. The list is empty while it is being loaded again.
+    // Whether the user has deleted the instance during the launch. The list is empty while it is being loaded again.
     const isDeleted = instances.value.length > 0 && !instances.value.some((each) => each.path === path)
     if (launch.isCancelled || isDeleted) return
     launch.step = 'spawning-process'

@@ -49,13 +49,13 @@ export function useLaunchButton() {
   )
 
   async function installFiles({ instance } = game.getSelected()) {
-    // After a failure, the button shows the problem again.
+    // If the missing files cannot be installed, the button shows that again, so the error is ignored here.
     if (instance.path === path.value && files.pendingFileCount.value) await files.resumeInstall(path.value).catch(() => {})
   }
 
   async function launch(clicked = game.getSelected()) {
     await installFiles(clicked)
-    // Another instance is selected by now, and the questions below would be about that one.
+    // The user has selected another instance meanwhile. The questions below would be about that one, so skip them.
     if (path.value !== clicked.instance.path) return void game.launch('client', undefined, clicked)
     if (javaIssue.value) return showStatus({ javaIssue: javaIssue.value })
     if (game.isAnyPlayed.value) return askAboutSecondGame()
@@ -88,7 +88,7 @@ export function useLaunchButton() {
   let isPreparing = false
   async function onClick() {
     if (look.value.loading) return void (await until(() => look.value.loading).toBe(false))
-    // Further clicks are ignored while the first one is being prepared.
+    // Ignore further clicks on the launch button while the first one is being prepared.
     if (isPreparing) return
     isPreparing = true
     const clicked = game.getSelected()
@@ -115,7 +115,7 @@ export function useLaunchButton() {
     loading: computed(() => look.value.loading),
     /** Whether the instance has never been checked. The button should then show no text. */
     isGuess: computed(() => !!look.value.isGuess),
-    /** Without an account, a click starts the demo of the game. */
+    /** Whether a click starts the demo of the game, as there is no account. */
     startsDemo: computed(() => look.value.action === 'launch' && !look.value.isGuess && isPlayerKnown.value && !userProfile.value.id),
     count: game.count,
     onClick,
