@@ -1,13 +1,13 @@
 import { isExceptionOf, LaunchException, type LaunchExceptions } from '#shared/exceptions/Exception'
 
 export interface LaunchFailure {
-  /** Name of the translations with the title and the description, under `launchBlocked`. */
+  /** Name of the translations with the title and the description of the failure, under `launchBlocked`. */
   reason: string
   /** Values of the placeholders in the description. */
   args?: Record<string, string>
   /** Whether the user can do nothing about the failure. */
   isUnexpected: boolean
-  /** Technical details for support. */
+  /** Technical details of the failure, for support. */
   details: string
 }
 

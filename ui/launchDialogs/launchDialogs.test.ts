@@ -15,7 +15,7 @@ test('every failed launch is explained, by its kind where it has one', () => {
     return [reason, args, details]
   }
   expect(explain(new LaunchException({ type: 'launchInvalidJavaPath', javaPath: '/java' }))).toEqual(['launchInvalidJavaPath', { javaPath: '/java' }, ''])
-  // The user can install a Java.
+  // This failure has its own explanation, as the user can install a Java.
   expect(explain(new LaunchException({ type: 'launchNoProperJava', javaPath: '' }))[0]).toBe('launchWithoutJava')
   const failedCommand = new LaunchException({ type: 'launchPreExecuteCommandFailed', command: 'mount', error: 'No such disk' })
   expect(explain(failedCommand)).toEqual(['launchGeneralException', undefined, 'mount\nNo such disk'])

@@ -6,6 +6,7 @@ import { kJavaContext } from '../shell/models/useJavaContext.ts'
 import { explainLaunchException, explainLaunchFailure, type LaunchFailure } from './explainLaunchFailure.ts'
 
 /**
+ * Fills in the title and the text of the dialog about a failed launch.
  * @param description HTML with escaped values
  * @param extraText technical details for support
  */
@@ -18,7 +19,7 @@ export function useLaunchError(title: Ref<string>, description: Ref<string>, une
     description.value = t(`launchBlocked.${reason}.description`, args, { escapeParameter: true })
     unexpected.value = isUnexpected
     extraText.value = details
-    // The Java that should have been used may no longer exist.
+    // Search for Java runtimes again, as the one that should have started the game may no longer exist.
     if ('javaPath' in args) void refresh(false)
   }
 

@@ -1,7 +1,7 @@
 import { ref, watch, type Ref } from 'vue'
 import type { LaunchStep } from '../launch/createLaunches.ts'
 
-/** Time after which a step counts as slow, in ms. */
+/** Time after which a step of a launch counts as slow, in ms. */
 const SLOW = 5000
 
 /** Whether a launch has been at a step for so long that the user may want to skip it. */
