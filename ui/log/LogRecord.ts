@@ -1,13 +1,13 @@
 export interface LogRecord {
   /** Texts in brackets before the message. */
   tags: string[]
-  /** Time of the message, as the game writes it. */
+  /** Time of the message, in the format of the game. */
   date: string
   /** The thread or the part of the game that has written the message. */
   source: string
-  /** Level in lower case, such as "warn". */
+  /** Level of the message in lower case, such as "warn". */
   level: string
   content: string
-  /** Whole text, as the game has written it. */
+  /** The whole message, as the game has written it. */
   raw: string
 }

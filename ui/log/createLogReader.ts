@@ -5,10 +5,10 @@ import { parseLogLine } from './parseLogLine.ts'
 const EVENT_START = /^\s*<(\w+:)?Event\b/
 const EVENT_END = /<\/(\w+:)?Event>\s*$/
 
-/** Start of a message in plain text. It also ends an XML event that was never closed. */
+/** Start of a message in a game's output, if that is plain text. It also ends an XML event that was never closed. */
 const HEADER = /^\[[^\]]*\] *\[[^\]]*\/[A-Z]+\]/
 
-/** Maximum number of lines in an XML event. No stack trace is that long. */
+/** Maximum number of lines in an XML event of a game's output. No stack trace is that long, so the event was never closed. */
 const MAX_EVENT_LINES = 1000
 
 /** Maximum number of lines in a message. Lines without a header belong to the previous one, which could become too long for a row. */
@@ -18,7 +18,7 @@ const MAX_LINES = 100
 export function createLogReader(records: LogRecord[]) {
   let unfinishedLine = ''
   let unfinishedEvent: string[] = []
-  /** Index of this stream's last message. The game's other stream adds messages to the same records. */
+  /** Index of this stream's last message in `records`, to which the game's other stream also adds messages. */
   let last = -1
   let lines = 0
 
@@ -51,7 +51,7 @@ export function createLogReader(records: LogRecord[]) {
   }
 
   return {
-    /** Corrects the index of the last message after the oldest records have been removed. */
+    /** Corrects `last` after the oldest records have been removed. */
     drop(count: number) {
       last = Math.max(-1, last - count)
     },

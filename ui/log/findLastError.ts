@@ -1,9 +1,9 @@
 import type { LogRecord } from './LogRecord.ts'
 
-/** Number of messages at the end of a log in which the error is searched. Harmless messages may follow the error. */
+/** Number of messages at the end of a game's log in which the error is searched. Harmless messages may follow the error. */
 const LAST_MESSAGES = 10
 
-/** Error that names the incompatible mod. The errors that follow from it only name parts of the game. */
+/** Matches the error that names the incompatible mod. The errors that follow from it only name parts of the game. */
 const MOD_FAILED = /Mixin (?:apply|prepare) (?:for mod [\w-]+ )?failed /
 
 /** Returns the index of the error that ended the game, or -1. An error that names a mod takes precedence. */

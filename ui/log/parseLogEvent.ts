@@ -9,7 +9,7 @@ export function parseLogEvent(xml: string): LogRecord {
   const timestamp = Number(attribute('timestamp'))
   return {
     tags: [],
-    // The time has the same format as in the logger's plain text.
+    // Format the time like the logger's plain text.
     date: timestamp ? new Date(timestamp).toLocaleTimeString('en-GB') : '',
     source: attribute('thread'),
     level: attribute('level').toLowerCase(),
