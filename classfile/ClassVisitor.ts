@@ -18,7 +18,10 @@ export class ClassVisitor implements FieldVisitor {
     checkLevel(api)
   }
 
-  /** @param version the major version in the low 16 bits, the minor version in the high ones */
+  /**
+   * Receives the class's own name, flags and super types.
+   * @param version the major version in the low 16 bits, the minor version in the high ones
+   */
   visit(version: number, access: number, name: string, signature: string | undefined, superName: string, interfaces: string[]): void {
     this.cv?.visit(version, access, name, signature, superName, interfaces)
   }
@@ -49,7 +52,10 @@ export class ClassVisitor implements FieldVisitor {
     this.cv?.visitInnerClass(name, outerName, innerName, access)
   }
 
-  /** @param value the field's compile-time constant, if it has one */
+  /**
+   * Receives a field. Its visitor gets the annotations.
+   * @param value the field's compile-time constant, if it has one
+   */
   visitField(access: number, name: string, desc: string, signature: string | undefined, value: Constant): FieldVisitor | undefined {
     return this.cv?.visitField(access, name, desc, signature, value)
   }

@@ -84,7 +84,10 @@ export class MethodVisitor implements FieldVisitor {
     this.mv?.visitFieldInsn(opcode, owner, name, desc)
   }
 
-  /** @param itf whether the method belongs to an interface. Overrides get it even if the caller leaves it out */
+  /**
+   * Receives an instruction that calls a method.
+   * @param itf whether the method belongs to an interface. Overrides get it even if the caller leaves it out
+   */
   visitMethodInsn(opcode: number, owner: string, name: string, desc: string, itf = opcode === INVOKEINTERFACE): void {
     if (this.api < API_LEVEL_5) {
       checkInterfaceCall(opcode, itf)
@@ -133,7 +136,10 @@ export class MethodVisitor implements FieldVisitor {
     return this.mv?.visitInsnAnnotation(typeRef, typePath, desc, visible)
   }
 
-  /** @param type internal name of the caught class; empty to catch everything */
+  /**
+   * Receives an exception handler.
+   * @param type internal name of the caught class; empty to catch everything
+   */
   visitTryCatchBlock(start: Label, end: Label, handler: Label, type: string): void {
     this.mv?.visitTryCatchBlock(start, end, handler, type)
   }

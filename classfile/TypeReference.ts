@@ -37,7 +37,10 @@ export class TypeReference {
     return new TypeReference((sort << 24) | (paramIndex << 16) | (boundIndex << 8))
   }
 
-  /** @param itfIndex index of the interface, or -1 for the super class */
+  /**
+   * Refers to a super type in the declaration of a class.
+   * @param itfIndex index of the interface, or -1 for the super class
+   */
   static newSuperTypeReference(itfIndex: number) {
     return new TypeReference((TypeReference.CLASS_EXTENDS << 24) | ((itfIndex & 0xffff) << 8))
   }

@@ -34,6 +34,7 @@ export class AnswerServer {
   }
 
   /**
+   * Starts the server for long answers to the browser.
    * @param lastingFiles URL prefix of all files that never change
    * @param readLasting reads such a file
    */

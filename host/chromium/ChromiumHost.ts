@@ -102,7 +102,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
       if (!this.refusesOtherStarts) this.emit('second-instance', args)
       return !this.refusesOtherStarts
     })
-    // The browser takes longest to start. Meanwhile, the launcher does everything else.
+    // Start the browser now, as it takes longest. Meanwhile, the launcher does everything else.
     if (isOnlyOne) void this.getEngine()
     return isOnlyOne
   }

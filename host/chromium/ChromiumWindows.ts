@@ -71,7 +71,7 @@ export class ChromiumWindows {
       const timer = setTimeout(() => this.expected?.reject(new Error(`The browser did not open a window for ${options.url}`)), OPEN_TIMEOUT)
       try {
         const requested = this.parts.browser.openWindow(options.url).then(this.parts.onOpening)
-        // If the browser cannot open a window at all, this fails at once.
+        // If the browser cannot open a window at all, `requested` rejects at once, without the timeout.
         await Promise.race([opened, requested])
         return await opened
       } finally {
@@ -99,7 +99,7 @@ export class ChromiumWindows {
       this.refused.add(targetId)
       await this.parts.browser.connection.send('Target.closeTarget', { targetId }).catch(() => {})
     } else {
-      // Developer tools and web workers are paused too, and only have to be resumed.
+      // The browser also pauses developer tools and web workers at their start. These only have to be resumed.
       await session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     }
   }

@@ -45,7 +45,10 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     })
   }
 
-  /** @param program script that runs in every page of the expected origin before anything else */
+  /**
+   * Makes the window's pages ready to exchange messages with the launcher.
+   * @param program script that runs in every page of the expected origin before anything else
+   */
   async install(program: string) {
     const source = `if (window === window.top && location.origin === ${JSON.stringify(this.origin)}) {\n${program}\n}`
     await Promise.all([

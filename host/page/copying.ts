@@ -15,7 +15,7 @@ export function encode(value: unknown): string {
   if (isPlain(value, [], emptyKeys, new Set())) return PLAIN + JSON.stringify([value, emptyKeys])
   return stringify(value, undefined, {
     operations: {
-      // A record with a field called "then" is copied like any other.
+      // A record with a field called "then" is copied like any other, and not awaited like a promise.
       isThenable: () => false,
       shapeOf: (record) => ({ kind: 'plain', keys: getFields(record) }),
     },

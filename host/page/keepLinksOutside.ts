@@ -32,7 +32,7 @@ function listenAtEnd(type: 'click' | 'auxclick', listener: (event: MouseEvent) =
   const onStart = (event: MouseEvent) => {
     const way = new AbortController()
     const onStep = () => {
-      // `cancelBubble` is true after `stopPropagation`: this element is then the last one.
+      // `cancelBubble` is true after `stopPropagation`: then no further element gets the event.
       if (!event.cancelBubble && event.currentTarget !== window) return
       way.abort()
       listener(event)

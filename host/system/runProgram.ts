@@ -40,7 +40,10 @@ export async function runProgram(program: string, args: string[], { env, cwd, li
   }
 }
 
-/** @param values variables that the script reads as `$env:NAME`, so that texts from outside never become part of the script */
+/**
+ * Runs a PowerShell script until it exits.
+ * @param values variables that the script reads as `$env:NAME`, so that texts from outside never become part of the script
+ */
 export function runPowerShell(script: string, values: Record<string, string> = {}, limit = SCRIPT_PATIENCE): Promise<ProgramResult> {
   return runProgram('powershell.exe', getPowerShellArguments(script), { env: values, limit })
 }

@@ -66,7 +66,7 @@ async function tryToListen(address: string, onSecondStart: (args: string[]) => b
     await once(server, 'listening')
     // The server that marks the launcher as running must not keep the process running.
     server.unref()
-    // A process can wait for a DNS request after this event. It must not block the next start meanwhile.
+    // After this event, the process may still wait for a DNS request. It must not block the next start of the launcher meanwhile.
     process.once('exit', () => server.close())
     return true
   } catch (error) {
@@ -83,7 +83,10 @@ function reach(address: string): Promise<Socket | undefined> {
   )
 }
 
-/** @returns the answer of the other process; empty if there is none */
+/**
+ * Sends the arguments of this start to the launcher that is already running.
+ * @returns its answer; empty if there is none
+ */
 async function handOver(socket: Socket, args: string[]): Promise<string> {
   socket.setTimeout(ANSWER_TIMEOUT, () => socket.destroy())
   socket.write(`${JSON.stringify(args)}\n`)

@@ -17,6 +17,7 @@ interface SchemeRegistration {
 }
 
 /**
+ * The system's setting for which program opens URLs of a scheme.
  * @param title name of the launcher that users see
  * @param windowClass name by which the desktop groups the launcher's windows
  */
@@ -44,7 +45,7 @@ function createDesktopEntry(scheme: string, title: string, windowClass: string):
       const read = (path: string) => readFile(path, 'utf8').catch(() => '')
       // Reads the file of `xdg-mime` directly: running that program at each start would delay the windows.
       const choices = await read(join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list'))
-      // The launcher may have been moved since the entry was written.
+      // The content must match as well: the launcher may have been moved since the entry was written.
       return choices.split('\n').includes(`${type}=${name}`) && (await read(join(folder, name))) === content
     },
     async set() {

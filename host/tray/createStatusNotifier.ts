@@ -74,7 +74,10 @@ class Menu extends BusInterface {
     return [++this.revision, 0]
   }
 
-  /** @param id index of the entry, counted from 1; 0 is the menu itself */
+  /**
+   * What the desktop shows of an entry in the icon's menu.
+   * @param id index of the entry, counted from 1; 0 is the menu itself
+   */
   private getProperties(id: number): Properties {
     const entry = this.options.menu[id - 1]
     if (!entry) return { 'children-display': new Variant('s', 'submenu') }
@@ -84,7 +87,10 @@ class Menu extends BusInterface {
   }
 }
 
-/** @param bus separate connection for this icon: the desktop removes the icon when the connection ends */
+/**
+ * Shows a tray icon on a Linux desktop.
+ * @param bus separate connection for this icon: the desktop removes the icon when the connection ends
+ */
 export async function createStatusNotifier(bus: MessageBus, options: TrayOptions): Promise<Tray | undefined> {
   const icon = new Icon(options)
   const menu = new Menu(options)
@@ -97,7 +103,7 @@ export async function createStatusNotifier(bus: MessageBus, options: TrayOptions
   try {
     await bus.call(registration)
   } catch {
-    // Without this service, the desktop has no tray.
+    // Without the D-Bus service for tray icons, the desktop has no tray.
     bus.disconnect()
     return undefined
   }

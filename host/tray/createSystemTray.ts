@@ -16,7 +16,7 @@ const SEPARATOR = '<SEPARATOR>'
 export async function createSystemTray(options: TrayOptions): Promise<Tray | undefined> {
   let current = options
   const child = spawn(await findProgram(), { windowsHide: true, stdio: ['pipe', 'pipe', 'ignore'] })
-  // Without a desktop the program exits, and the launcher has no tray icon.
+  // Without a desktop, the program for the icon exits, and the launcher has no tray icon.
   child.stdin.on('error', () => {})
   const send = (record: object) => void child.stdin.write(`${JSON.stringify(record)}\n`)
   const lines = createInterface(child.stdout)

@@ -72,6 +72,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
   }
 
   /**
+   * Connects to the X server, if there is one.
    * @param windowClass name by which the desktop groups the browser's windows
    * @param profile profile folder of the browser, to tell its windows from those of another launcher's browser
    */
@@ -235,7 +236,7 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
       if (this.framed.has(window)) this.hide(window)
       else {
         this.caught.set(window, { x, y })
-        // The window manager ignores such windows, so there is no frame or taskbar entry for a moment.
+        // The window manager ignores windows with this flag, so there is no frame or taskbar entry for a moment.
         this.client.ChangeWindowAttributes(window, { overrideRedirect: true })
         // One pixel stays visible in the corner of the screen, as browsers do not paint windows that are completely hidden.
         this.client.ConfigureWindow(window, { x: this.screen.width - 1, y: this.screen.height - 1 })

@@ -143,7 +143,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     await this.initialize()
     const instance = this.#find(path)
     if (!instance) return
-    // Without the instance, the user could no longer end its game or server in the launcher.
+    // Keep the instance: without it, the user could no longer end its running game or server in the launcher.
     if (await this.#isParked(path)) {
       throw new AnyError('InstanceInUseError', `The game or a server of ${instance.name} is running. End it first.`)
     }

@@ -36,7 +36,7 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
   const copyFolder = (from: string, to: string, except: string[] = []) =>
     runWithLimit([{ path: from, copy: to, isFolder: true }], ({ path, copy, isFolder }) =>
       take(path, async () => {
-        // On disks that support it, both files share their disk space until one of them changes.
+        // On disks that support it, the copy shares its disk space with the original until one of them changes.
         if (!isFolder) return copyFile(path, copy, constants.COPYFILE_FICLONE)
         await makeFolder(copy)
         // On Windows, the lock of a world that is being played cannot be read.

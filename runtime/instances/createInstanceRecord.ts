@@ -22,7 +22,7 @@ export function createInstanceRecord(source: InstanceSource, path: string): Inst
 
 export function createNewRecord(source: InstanceSource, path: string): Instance {
   const record = createInstanceRecord(source, path)
-  // Forms and other launchers leave these empty for the defaults. In a record, that means no memory and no arguments.
+  // Forms and other launchers use 0 and empty lists for the defaults. In a record, these would mean no memory and no arguments.
   for (const key of ['minMemory', 'maxMemory'] as const) record[key] ||= undefined
   for (const key of ['vmOptions', 'mcOptions'] as const) if (!record[key]?.length) record[key] = undefined
   return record

@@ -15,7 +15,7 @@ export async function pluginInstancePictures(app: LauncherApp) {
   const { state } = await app.registry.get(InstanceService)
   app.protocol.registerHandler('https', async ({ request, response }) => {
     const { href } = request.url
-    // Skip all other images quickly, as pages load hundreds of them.
+    // Skip requests for all other images quickly, as pages load hundreds of them.
     if (!state.instances.some(({ icon }) => icon.startsWith('https:') && tryParseUrl(icon)?.href === href)) return
     const images = await app.registry.get(ImageStorage)
     const path = images.getPath(createHash('sha1').update(href).digest('hex'))

@@ -11,7 +11,7 @@ export function parseProperties(text: string): Record<string, string> {
   )
 }
 
-/** Changes properties in the text of such a file, and keeps all other lines. Undefined removes a property. */
+/** Changes properties in the text of a Java properties file, and keeps all other lines. Undefined removes a property. */
 export function setProperties(text: string, values: Record<string, string | undefined>): string {
   const escaped = Object.entries(values).map(([name, value]) => [name, value === undefined ? undefined : escapeValue(value)])
   return setOptionLines(text, '=', Object.fromEntries(escaped))

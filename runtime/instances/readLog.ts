@@ -28,7 +28,10 @@ async function readText(path: string, worker: EncodingWorker, maxSize: number): 
 
 const getStartSize = (maxSize: number) => Math.floor(maxSize / 4)
 
-/** @returns the whole log, or its beginning and its end */
+/**
+ * Reads a log, without the middle of a long one.
+ * @returns the whole log, or its beginning and its end
+ */
 async function readEnds(path: string, maxSize: number): Promise<[Buffer, Buffer?]> {
   const { size } = await stat(path)
   if (size <= maxSize) return [await buffer(createReadStream(path))]

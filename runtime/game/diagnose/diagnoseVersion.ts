@@ -6,10 +6,13 @@ import { getGameJar } from '../versions/getGameJar.ts'
 import type { MinecraftFolder } from '../versions/MinecraftFolder.ts'
 import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
-/** The field `objects` of an asset index, by the path that the game uses. */
+/** Assets by the path that the game uses, with the size in bytes, as in the field `objects` of an asset index. */
 type AssetObjects = Record<string, { hash: string; size: number }>
 
-/** @param options.strict whether to compare digests even if a file has the right size */
+/**
+ * Checks the files of assets.
+ * @param options.strict whether to compare digests even if a file has the right size
+ */
 export async function diagnoseAssets(
   objects: AssetObjects,
   folder: MinecraftFolder,
@@ -49,7 +52,10 @@ export async function diagnoseLibraries(version: ResolvedVersion, folder: Minecr
   })
 }
 
-/** @param useHash whether the index is stored under its digest instead of its id */
+/**
+ * Checks a version's asset index.
+ * @param useHash whether the index is stored under its digest instead of its id
+ */
 export async function diagnoseAssetIndex(
   { assetIndex, assets, minecraftVersion }: ResolvedVersion,
   folder: MinecraftFolder,

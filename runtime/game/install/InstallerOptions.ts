@@ -3,7 +3,7 @@ import type { DownloadOptions } from '../../network/download/DownloadOptions.ts'
 import type { InstallMirrors } from '../../network/download/mirrors.ts'
 import type { ResolvedProcessor } from './forge/processors.ts'
 
-/** Each installer uses only some of these options. Without mirrors, the official URLs are used. */
+/** Options for all installers, of which each uses only some. Without mirrors, the official URLs are used. */
 export interface InstallerOptions extends DownloadOptions, Partial<InstallMirrors> {
   /** Whether to install for the client or the server. Default: "client". */
   side?: LaunchSide

@@ -201,7 +201,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     const files = await Promise.all(known.map(({ path }) => getFileId(path)))
     const results: JavaRecord[] = []
     for (const [index, java] of known.entries()) {
-      // Several paths may lead to the same file. Checking it once is enough.
+      // Several paths may lead to the same Java. Checking it once is enough.
       if (files[index] && files.indexOf(files[index]) !== index) continue
       // Check one Java after the other: starting a process blocks the event loop, so the windows get no answers meanwhile.
       const found = await this.#run(java.path)
@@ -212,7 +212,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     const invalid = results.filter(({ valid }) => !valid)
     if (invalid.length > 0) this.log(`Invalidate ${invalid.length} java!`)
     for (const { path } of invalid) this.log(path)
-    // The user may have removed entries from the list meanwhile.
+    // The user may have removed a Java from the list during the check.
     this.state.javaUpdate(results.filter(({ path }) => this.#find(path)))
   }
 

@@ -14,7 +14,7 @@ import { isInside } from '../../files/resolveInside.ts'
 export class UntarTask extends StreamTask {
   readonly #stop = new AbortController()
 
-  /** @param getName returns the path of an entry's file, relative to the folder */
+  /** @param getName returns the path at which an entry of the archive is unpacked, relative to the folder */
   constructor(
     readonly archive: string,
     readonly destination: string,
@@ -37,7 +37,10 @@ export class UntarTask extends StreamTask {
     for (const [path, target] of links) await linkOrCopy(target, path)
   }
 
-  /** @returns the path of each link, with its target */
+  /**
+   * Unpacks the files of the archive.
+   * @returns the path of each link, with its target
+   */
   async #writeFiles(entries: Extract): Promise<Map<string, string>> {
     const links = new Map<string, string>()
     for await (const entry of entries) {

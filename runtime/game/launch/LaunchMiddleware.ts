@@ -18,13 +18,16 @@ export type LaunchTarget = ClientTarget | ServerTarget
 /** Middlewares can change version and options, as the command line is created afterwards. */
 export type LaunchPayload = (ClientTarget & { options: LaunchOption }) | (ServerTarget & { options: ServerLaunchOption })
 
-/** If a middleware throws, the error is logged and the launch continues. */
+/** Work before and after each launch. If a middleware throws, the error is logged and the launch continues. */
 export interface LaunchMiddleware {
   /** Name of the middleware, and of the launch step that pages show. */
   name: string
-  /** @param context object for this launch that all middlewares share */
+  /**
+   * Called before the game or server starts.
+   * @param context object for this launch that all middlewares share
+   */
   onBeforeLaunch(request: LaunchRequest, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
-  /** Called instead of `onAfterLaunch` if the process could not be started. */
+  /** Called instead of `onAfterLaunch` if the process of the game could not be started. */
   onLaunchFailure?(payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
   onAfterLaunch?(exit: ProcessExit, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
 }

@@ -23,7 +23,7 @@ interface ProcessOption {
   prependCommand?: string[]
   /** Options for starting the game's process, which override the launcher's. */
   extraExecOption?: SpawnOptions
-  /** Default: Node's `spawn`. */
+  /** Function that starts the process. Default: Node's `spawn`. */
   spawn?: Spawn
 }
 

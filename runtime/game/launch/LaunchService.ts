@@ -39,7 +39,7 @@ import { runPreExecuteCommand } from './runPreExecuteCommand.ts'
 import { createLaunchShortcut } from './shortcuts/createLaunchShortcut.ts'
 import { startProcess } from './startProcess.ts'
 
-/** Folders of an instance that the game reads while it starts. */
+/** Folders of an instance that the game reads while it starts. A launch waits until nothing is being written there. */
 const READ_AT_START = ['mods', 'config', 'resourcepacks', 'shaderpacks', 'server/mods']
 
 /** Length of the error output that is kept for the report at the end of a game, in characters. */
@@ -302,7 +302,10 @@ export class LaunchService extends AbstractService implements LaunchServiceMetho
     return new OutputDecoder(this.encodingWorker, (error) => this.warn('Fail to decode the output of a program', error))
   }
 
-  /** @param end details of the end. Unknown for a game that an earlier launcher has started */
+  /**
+   * Reports the end of a game to the pages.
+   * @param end details of the end. Unknown for a game that an earlier launcher has started
+   */
   #tellEnd({ options, pid, side, operationId, startTime, duration = 0 }: FollowedGame, end: Partial<GameExit> = {}) {
     const unknown = { code: 0, crashReport: '', crashReportLocation: '', errorLog: '', lastOutput: '' }
     this.emit('minecraft-exit', { ...options, pid, side, operationId, startTime, duration, ...unknown, ...end } satisfies GameExit)

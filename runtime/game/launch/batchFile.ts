@@ -15,7 +15,7 @@ function quote(word: string): string {
   if (/^[\w@+:.\\/-]+$/.test(word)) return word
   // Programs treat a backslash as an escape character only before a quote.
   const quoted = `"${word.replace(/(\\*)("|$)/g, (_, slashes, end) => slashes + slashes + (end && '\\"'))}"`
-  // After a quote within the word, "&" would start another command.
+  // A quote within the word ends the quoting. After it, "&" would start another command.
   const safe = word.includes('"') ? quoted.replace(/[()!^"<>&| ]/g, '^^^$&') : quoted
   // "%" is expanded even between quotes, but not if it comes from a variable.
   return safe.replaceAll('%', '%PERCENT%')

@@ -11,7 +11,7 @@ import { format, getPathForJava, memoryArguments, normalizeArguments, unshiftPre
 import type { LaunchOption } from './LaunchOption.ts'
 import { getLogArgument, isAsSafe } from './safeLog.ts'
 
-/** These arguments keep the pauses of the garbage collector short. */
+/** Default arguments for Java, which keep the pauses of its garbage collector short. */
 const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
   '-Xmx2G',
   '-XX:+UnlockExperimentalVMOptions',

@@ -4,6 +4,7 @@ import type { ServerLaunchOption } from './LaunchOption.ts'
 import { getLogArgument } from './safeLog.ts'
 
 /**
+ * Creates the command line of a server.
  * @param delimiter character between the entries of the class path
  * @param separator character between the folders of a path. Start scripts are also written for other systems
  */

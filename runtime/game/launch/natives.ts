@@ -89,7 +89,10 @@ async function readIntactCache(root: string, wanted: Set<string>): Promise<Nativ
   }
 }
 
-/** @returns the names of the unpacked files */
+/**
+ * Unpacks the native files of a library.
+ * @returns the names of the unpacked files
+ */
 async function unpack(library: ResolvedLibrary, folder: MinecraftFolder, version: ResolvedVersion, root: string, platform: Platform) {
   if (!library.download.path) {
     throw Object.assign(new TypeError(`Library ${library.name}(${version.id}) has no download path!`), { library })

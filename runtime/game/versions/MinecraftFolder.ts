@@ -80,7 +80,10 @@ export class MinecraftFolder {
     return join(this.getVersionRoot(id), 'server.json')
   }
 
-  /** @param type "client" (default) or "server" */
+  /**
+   * Path of the jar of a version of the game.
+   * @param type "client" (default) or "server"
+   */
   getVersionJar(id: string, type?: string) {
     const root = this.getVersionRoot(id)
     if (type === 'server') return this.getLibraryByPath(`net/minecraft/server/${id}/server-${id}-bundled.jar`)
@@ -96,7 +99,7 @@ export class MinecraftFolder {
     return join(this.getVersionRoot(id), `${id}-natives`)
   }
 
-  /** @param path the Maven path of a library */
+  /** @param path Maven path of a library */
   getLibraryByPath(path: string) {
     return inside(this.libraries, path)
   }

@@ -39,7 +39,7 @@ type VersionResolver = (version: ResolvedVersion) => Promise<void> | void
 @ExposeServiceKey(VersionServiceKey)
 export class VersionService extends StatefulService<SharedState<LocalVersions>> implements VersionServiceMethods {
   readonly #resolvers: VersionResolver[] = []
-  /** Refreshes that wait for the running one, by the key of `#refreshOnce`. */
+  /** Refreshes of the version list that wait for the running one, by the key of `#refreshOnce`. */
   readonly #nextRefreshes = new Map<string, Promise<void>>()
   /** Ids of versions that cannot be read, with the id of the version that caused the error: itself, or one that it inherits from. */
   readonly #broken = new Map<string, string | undefined>()

@@ -111,7 +111,7 @@ export abstract class AbstractInstanceDomainService extends AbstractService impl
   async watch(instancePath: string) {
     requireString(instancePath)
     const folder = join(instancePath, this.domain)
-    // Only a link from an earlier version of the launcher is removed. One that the user has created leads elsewhere, and stays.
+    // Remove the link through which earlier versions of the launcher shared this folder. A link that the user has created stays.
     if (this.wasShared && (await isLinkTo(folder, this.getPath(this.domain)))) await unlink(folder)
     await requireFolder(instancePath)
     await readdirEnsured(folder)

@@ -90,7 +90,8 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
     for (const name of await readdir(folder)) {
       const file = join(folder, name)
       if (installed.has(file) || !isModPath(`mods/${name}`)) continue
-      // A mod that is linked also exists in the instance. Any other may be the user's only copy, so it is moved to the backups.
+      // A linked mod of the server also exists in the instance. Any other may be the user's only copy, so it is moved to the
+      // backups.
       const stats = await lstat(file)
       if (stats.isSymbolicLink() || (stats.isFile() && stats.nlink > 1)) {
         await unlink(file)

@@ -8,7 +8,7 @@ export class InstanceShaderPacksService extends AbstractInstanceDomainService {
   readonly domain = 'shaderpacks'
   protected override readonly wasShared = true
 
-  /** Some shader packs have all their files in one more folder. */
+  /** Some shader packs have all their files in a folder within the pack. */
   protected canUse = async (files: FileSystem) => {
     const folders = ['', ...(await files.listFiles(''))].map((name) => files.join(name, 'shaders'))
     return (await Promise.all(folders.map((folder) => files.existsFile(folder)))).includes(true)

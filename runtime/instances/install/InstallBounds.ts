@@ -19,7 +19,7 @@ export class InstallBounds {
   readonly #places = new Map<string, Promise<string | undefined>>()
   #roots?: Promise<string[]>
 
-  /** @param gameData the folder that all games share */
+  /** @param gameData the game data folder, which all games share */
   constructor(
     private readonly instancePath: string,
     private readonly gameData: string,

@@ -36,7 +36,7 @@ export const PROFILES = [...new Set(Object.values(PROFILE_NAMES))]
 const LOCK = 'instance-lock.json'
 export const UNRESOLVED_FILES = 'unresolved-files.json'
 
-// The readers of these files are created at their first use, since this would delay the start of the launcher.
+// The readers of installation records are created at their first use, since this would delay the start of the launcher.
 let lockFile: SafeIO<InstanceLock> | undefined
 let profileFile: SafeIO<StoredProfile> | undefined
 const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
@@ -171,7 +171,7 @@ export class InstallRecords {
 
   /** Writes the record of an open installation. It replaces an earlier one of its kind. */
   async writeProfile(profile: InstanceInstallLock): Promise<void> {
-    // The game may have been deleted meanwhile.
+    // If the game has been deleted meanwhile, reject before its folder is created again.
     await requireFolder(this.instancePath)
     const path = this.#getProfilePath(profile)
     const earlier = await getProfileFile().readIfExists(path)

@@ -14,7 +14,7 @@ import { removeIfEmpty } from './emptyFolders.ts'
 interface FileMoves {
   /** Files that leave the instance: to the backups if `isKept`, else they are deleted at the end. */
   removed: { path: string; isKept: boolean }[]
-  /** The new files. */
+  /** Paths of the new files. */
   added: string[]
 }
 
@@ -130,7 +130,7 @@ export class InstallWorkspace {
     })
     await forEach(added, async (path) => {
       const target = this.getTarget(path)
-      // The player may have created a folder there in the meantime. It is only replaced if it is empty.
+      // The player may have created a folder in a new file's place in the meantime. It is only replaced if it is empty.
       if ((await isDirectory(target)) && !(await removeIfEmpty(target))) return
       if (await isTaken(target)) await move(target, join(this.backup, `${path}.${Date.now()}`))
       await move(this.getStagedPath(path), target)

@@ -14,7 +14,7 @@ export interface DownloadJob {
 
 /** Makes the download skip files that no server has any more, instead of failing. */
 interface Losses {
-  /** Receives the skipped files. */
+  /** Receives the files that were skipped. */
   gone: Set<InstanceFile>
   /** Used to check whether an unreachable server still exists. If absent, the task fails for its files, and can be resumed. */
   askServers?: typeof fetch

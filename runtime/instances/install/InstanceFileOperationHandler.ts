@@ -76,7 +76,7 @@ export class InstanceFileOperationHandler {
           hash: file.hashes.sha1 ?? (await this.#readDigest(file)) ?? '',
         })),
     )
-    // `ResolveInstanceFileTask` has already asked Modrinth about the others.
+    // `ResolveInstanceFileTask` has already asked Modrinth about files with a known SHA-1.
     const unknown = updates.filter(({ file, hash }) => hash && !file.hashes.sha1 && !isKnown(file))
     const versions = unknown.length > 0 ? await modrinth.getProjectVersionsByHash(unknown.map(({ hash }) => hash)) : {}
     await this.resources.updateMetadata(
@@ -143,7 +143,7 @@ export class InstanceFileOperationHandler {
       const path = place.path ?? (await this.#findCopy(place.sha1))
       const archive = path ? await this.#openArchive(path) : undefined
       const entry = archive?.entries.get(place.entry)
-      // The archive may have been replaced by another one of the same name.
+      // With another checksum, the archive was replaced by another one of the same name.
       const isOther = !!entry && !!hashes.crc32 && hashes.crc32 !== `${entry.crc32}`
       if (path && (!archive || isOther)) gone ??= path
       if (!archive || !entry || isOther) continue

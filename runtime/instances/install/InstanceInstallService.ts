@@ -326,7 +326,10 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     }
   }
 
-  /** Called before the download and after it, as the player may open a world in the meantime. */
+  /**
+   * Throws if the installation would change a world that is being played. Called before the download and after it, as the player
+   * may open a world in the meantime.
+   */
   async #assertNotPlayed(path: string, updates: InstanceFileUpdate[]) {
     const changed = updates.filter(({ operation }) => operation !== 'keep').flatMap(({ file }) => getWorld(file.path) ?? [])
     if (changed.length === 0) return
@@ -350,7 +353,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       const { instances } = await this.instances.getSharedInstancesState()
       const game = instances.find((each) => each.path === path)
       const name = game && nameUpgraded(game, edit.modpackVersion, instances)
-      // Only these fields are taken, since the record may come from a stranger.
+      // Only these fields of the record are used, since it may come from a stranger.
       await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     }
     const friend = getFriendOf(profile.files)

@@ -16,7 +16,7 @@ export class MissingFilesError extends InternalError {
     super('InstallInstanceFilesError', `These files are still missing: ${files.join(', ')}`, { cause })
   }
 
-  /** Converts an error of the download. Other errors are returned unchanged. */
+  /** Converts an error of the download into a `MissingFilesError`. Other errors are returned unchanged. */
   static async explain(error: unknown, files: InstanceFile[], workspace: InstallWorkspace): Promise<unknown> {
     const failures = flattenErrors([error])
     const destinations = new Set(failures.map((failure) => (failure as { destination?: string }).destination))

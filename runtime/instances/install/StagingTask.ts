@@ -7,7 +7,7 @@ import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
 import { replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 
-/** A file that is to be put into the workspace. */
+/** A file to be put into the workspace, the folder in which an installation collects its new files. */
 export interface StagingJob {
   /** Path of the file in the instance. */
   path: string

@@ -72,7 +72,7 @@ export class UpdateFinder {
     const kind = getFriendOf(plan.files) ? 'friend' : plan.kind
     const isUntouched = matchPaths(plan.untouched ?? [])
     const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
-    // After the download, files that did not have to be fetched are as they were. Only mods and worlds need a second look.
+    // After the download, only mods and worlds are compared again. Other files that were not downloaded have not changed.
     const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
     // If a friend shares fewer than half of the mods of last time, such as a single repaired one, the others do not count as
     // deleted.

@@ -9,7 +9,7 @@ export interface SharedZip {
   readonly file: ZipFile
   /** The entries by their names. */
   readonly entries: ReadonlyMap<string, Entry>
-  /** Has to be called once by each user. The last call closes the archive. */
+  /** Ends one use of the archive. The last call closes it. */
   dispose(): void
 }
 
@@ -18,7 +18,7 @@ interface OpenZip {
   opening: Promise<Omit<SharedZip, 'dispose'>>
 }
 
-/** Opens each archive only once for all of its users. */
+/** Opens each archive only once, even if several parts of the launcher read it. */
 export class ZipManager {
   readonly #zips = new Map<string, OpenZip>()
 

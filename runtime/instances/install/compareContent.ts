@@ -7,7 +7,10 @@ type GetDigest = (file: ResourceFile, algorithm: string) => Promise<string | und
 /** Tells whether a present file has the content of a listed one; nothing when the list does not say enough. */
 export type CompareContent = (present: ResourceFile, listed: InstanceFile) => Promise<boolean | undefined>
 
-/** In order of preference: the index already has the first for most files, and archives contain the second. */
+/**
+ * Digest algorithms for the comparison, the preferred ones first: the index has the first for most files, and archives contain the
+ * second.
+ */
 const ALGORITHMS = ['sha1', 'crc32', 'sha512', 'sha256', 'md5']
 
 /** Creates a function that compares present files with listed ones. It reads each file only once. */

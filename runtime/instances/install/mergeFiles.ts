@@ -66,7 +66,7 @@ export async function mergeFiles(
 
   async function merge({ before, now, own = [] }: MergedFile): Promise<InstanceFileUpdate[]> {
     const found = await find(before)
-    // If the player has created a folder there, it stays.
+    // If the player has created a folder in the file's place, it stays.
     const present = found?.isDirectory ? undefined : found
     if (now) followSwitch(now, present && before, kind === 'friend' ? own : [], names)
     const target = now?.path === before?.path ? found : await find(now)
@@ -97,8 +97,8 @@ export async function mergeFiles(
 }
 
 /**
- * Whether two paths lead to one file: some disks take any spelling. Only the folders tell, as such a disk may give the file another
- * number for each spelling, and as two files that are linked have the same number.
+ * Whether two paths lead to one file, as on disks that ignore the case. Only the list of the folder tells: such a disk may give the
+ * file another inode number for each spelling, and two linked files have the same one.
  */
 async function isOneFile(root: string, present: string, other: string): Promise<boolean> {
   if (present === other) return true

@@ -8,8 +8,8 @@ interface ZipPlace {
 }
 
 /**
- * Reads where in an archive a file lies: "zip:///", the archive's path and "?entry=" with the name in it; or "zip://",
- * the archive's SHA-1 and "/" with the name. Not all who write these escape what other addresses must.
+ * Reads where in an archive a file lies: "zip:///", the archive's path and "?entry=" with the name in it; or "zip://", the
+ * archive's SHA-1 and "/" with the name. Some programs write these without escaping special characters.
  */
 export function parseZipUri(uri: string): ZipPlace | undefined {
   const byPath = /^zip:\/\/\/(.*)\?entry=([^?]*)$/.exec(uri)

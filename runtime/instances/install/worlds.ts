@@ -64,7 +64,7 @@ export async function replaceWorlds(
     return { file: { ...file, downloads: [present, ...(file.downloads ?? [])] }, operation: 'backup-add' }
   })
   const present = await Promise.all([...worlds].map((world) => listFiles(instancePath, world)))
-  // Some disks ignore the case.
+  // Compare the paths without case, as some disks ignore it.
   const listed = new Set([...paths, ...untouched].map((path) => path.toLowerCase()))
   const others = present.flat().filter((path) => !listed.has(path.toLowerCase()))
   return [...whole, ...others.map((path): InstanceFileUpdate => ({ file: { path, hashes: {} }, operation: 'backup-remove' }))]

@@ -39,7 +39,10 @@ const worlds = (...folders: string[]) =>
     ]),
   )
 
-/** @param links paths in the data folder of the games, by the name of the instance's link to them */
+/**
+ * Starts the service for worlds in a test.
+ * @param links paths in the data folder of the games, by the name of the instance's link to them
+ */
 async function start(files: Record<string, string | Buffer> = {}, shared: typeof files = {}, links: Record<string, string> = {}) {
   const testApp = await createInstanceApp(files)
   const { app, path, getPath } = testApp
@@ -105,7 +108,7 @@ test('all worlds of an archive are unpacked and nothing else, and nothing is lef
   const locked = readFileSync(join(root, 'a.zip'))
   // Sets the flag for an encrypted entry.
   for (let at = locked.indexOf('PK\x01\x02'); at >= 0; at = locked.indexOf('PK\x01\x02', at + 1)) locked[at + 8]! |= 1
-  // A phone's world: version, length of the rest, and the rest.
+  // `level.dat` of a world from a phone: version, length of the rest, and the rest.
   writeFiles(root, { 'locked.zip': locked, 'phone/level.dat': Buffer.from([10, 0, 0, 0, 3, 0, 0, 0, 10, 0, 0]) })
   for (const name of ['locked.zip', 'phone']) {
     await expect(service.importSave({ instancePath, path: join(root, name) })).rejects.toMatchObject({ name: 'UnreadableSaveError' })

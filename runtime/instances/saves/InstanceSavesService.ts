@@ -103,7 +103,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
         })
       }
       const readChanged = defineAsyncOperation(() => lock.runExclusive(readWaiting))
-      /** Reads a world once the lock is free, together with all others that wait until then. */
+      /** Reads a changed world when no install locks the instance, together with all others that wait until then. */
       const read = async (path: string) => {
         waiting.add(path)
         if (waiting.size === 1) await readChanged()
@@ -224,7 +224,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const saves = instancePath ? getSaves(instancePath) : this.#shared
     const path = saves.getPath(saveName)
     const remove = async () => {
-      // Only the link is deleted. The server can continue with the world behind it.
+      // Only the link to a shared world is deleted. The server can continue with the world itself.
       const target = await getLinkTarget(path)
       await saves.remove(saveName)
       return new Map(target ? [[path, target]] : [])
@@ -302,7 +302,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
           moved.set(path, join(saves.path, basename(shared)))
         }
       }
-      // Rejects if the game has created a world meanwhile.
+      // `rmdir` rejects if the game has created a world meanwhile.
       await rmdir(saves.path)
       return moved
     } catch (error) {

@@ -44,7 +44,10 @@ export function installNeoForgedTask(minecraft: string, version: string, locatio
   })
 }
 
-/** @param name Maven coordinate of the loader */
+/**
+ * Installs a loader with the installer that its makers publish.
+ * @param name Maven coordinate of the loader
+ */
 async function runInstaller(
   this: TaskRoutine,
   download: DownloadInstallerTask,

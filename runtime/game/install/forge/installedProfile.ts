@@ -20,7 +20,7 @@ export const writeUnfinishedProfile = (folder: MinecraftFolder, profile: Install
 export async function readInstallProfile(folder: MinecraftFolder, version: string, side: LaunchSide) {
   const unfinished = await read(folder, version, UNFINISHED[side])
   const installed = unfinished ? undefined : await read(folder, version, INSTALLED)
-  // If only the other side was started, its profile also describes this one.
+  // If only the install of the other side (client or server) has begun, its profile also describes this one.
   const profile = unfinished ?? installed ?? (await read(folder, version, UNFINISHED[getOther(side)]))
   return profile && { profile, isFinished: !!installed }
 }

@@ -83,7 +83,8 @@ export async function removeOutputs({ outputs }: ResolvedProcessor): Promise<voi
 }
 
 /**
- * Throws if an output of a processor is missing or damaged. Digests are not compared: they depend on the Java that packed a jar.
+ * Checks the files that a processor has generated. Throws if one is missing or damaged. Digests are not compared: they depend on
+ * the Java that packed a jar.
  */
 export async function checkOutputs({ jar, outputs }: ResolvedProcessor): Promise<void> {
   for (const file of Object.keys(outputs)) {

@@ -13,7 +13,7 @@ interface ServerStart {
   jvm: string[]
   game: string[]
   mainClass?: string
-  /** Path of the jar after "-jar". `mainClass` is absent then. */
+  /** Path of the server's jar, after "-jar". `mainClass` is absent then. */
   jar?: string
 }
 

@@ -12,7 +12,10 @@ import { getOptifineFullVersion, readOptifineDownloadUrl } from './optifineSite.
 /** Returns a URL for the download of OptiFine's jar. */
 export type OptifineSource = () => Promise<string>
 
-/** @param isSiteFirst whether OptiFine's own site is tried before the mirror */
+/**
+ * Returns the sources for OptiFine's jar, in the order in which they are tried.
+ * @param isSiteFirst whether OptiFine's own site is tried before the mirror
+ */
 export function getOptifineSources(version: OptifineVersion, isSiteFirst: boolean, send: typeof fetch): OptifineSource[] {
   const path = `${getOptifineFullVersion(version).split('_')[0]}/${version.type}/${version.patch}`
   const sources = [() => readOptifineDownloadUrl(send, version), async () => `${BMCL_MIRROR_URL}/optifine/${path}`]

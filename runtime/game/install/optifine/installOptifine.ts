@@ -113,7 +113,10 @@ async function readInstaller(installer: string) {
   }
 }
 
-/** @param launchWrapper version of OptiFine's own launch wrapper, if the jar contains one */
+/**
+ * Creates the version file for OptiFine on the game without a mod loader.
+ * @param launchWrapper version of OptiFine's own launch wrapper, if the jar contains one
+ */
 function generateOptifineVersion(release: string, minecraft: string, launchWrapper?: string): VersionManifest {
   const time = new Date().toISOString()
   return {

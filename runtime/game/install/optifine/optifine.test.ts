@@ -82,7 +82,7 @@ test('OptiFine among the mods of instances is one file, which is kept until ther
   const [first, second] = instances.map((path) => statSync(join(path, file)))
   expect(first!.ino).toBe(second!.ino)
 
-  // Without a network, the present file is used.
+  // Without a network, the OptiFine jar from the earlier download is used.
   world.disturb(/optifine/i, { status: 503 })
   await service.installOptifineAsMod({ ...version, instancePath: createTestFolder() })
   world.calm()

@@ -72,7 +72,7 @@ export function createMinecraftProcessWatcher(
         ahead = Math.max(ahead - time * MAX_SPEED, 0) + text.length
         lastRead = now
         const excess = Math.max(ahead - MAX_BURST, 0)
-        // The first chunk after a pause is small, however much is waiting. So the speed is taken from two chunks.
+        // The first chunk of output after a pause is small, however much is waiting. So the speed is computed from two chunks.
         const speed = (last.length + text.length) / (last.time + time)
         last = { time, length: text.length }
         const pause = excess / MAX_SPEED || (isLate || isRunning() ? Math.min(REST, MAX_GATHERED / speed) : 0)

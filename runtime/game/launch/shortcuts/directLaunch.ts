@@ -28,6 +28,7 @@ import { findMoved } from '../../../files/movedGames.ts'
 const REFRESH_TIMEOUT = 20_000
 
 /**
+ * Error that tells the user why a shortcut could not start the game.
  * @param reason key of the texts that explain the error
  * @param account user name of the affected account, as the user may have several
  */
@@ -96,7 +97,7 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
   const games = (await launchService.getGameProcesses()).filter(({ side, options }) => side === 'client' && options.gameDirectory === instancePath)
   if (games.some(({ options }) => options.user?.selectedProfile === user.selectedProfile)) return
 
-  // If a mod were missing, the game would permanently remove the mod's blocks from its worlds.
+  // Refuse to start the game during an install: without its mods, it would permanently remove their blocks from its worlds.
   if (await instanceInstallService.hasOpenInstall(instancePath)) {
     throw new DirectLaunchError('shortcutWithoutFiles', 'The files of the instance are not all installed')
   }

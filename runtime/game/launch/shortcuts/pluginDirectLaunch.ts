@@ -24,7 +24,10 @@ export function pluginDirectLaunch(app: LauncherApp) {
   app.on('second-instance', handle)
 }
 
-/** @returns the user id and the path of the instance, or an empty list if the arguments do not ask for a launch */
+/**
+ * Finds the request to start a game in the launcher's arguments.
+ * @returns the user id and the path of the instance, or an empty list if there is none
+ */
 export function getLaunchArguments(args: string[]): string[] {
   // The first argument is the program itself, which may have the name "launch".
   const position = args.indexOf('launch', 1)
