@@ -12,7 +12,7 @@ type Filter = (path: string) => boolean | Promise<boolean>
 
 export interface MissingFile {
   path: string
-  /** Size in bytes. */
+  /** Size of the file, in bytes. */
   size: number
 }
 

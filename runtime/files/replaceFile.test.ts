@@ -66,7 +66,7 @@ test.runIf(hasShell)('a disk that fills up leaves the old content, and no remain
 })
 
 test('of several writes at once, the last one stays', async () => {
-  // A wrong order would only show in some of the rounds.
+  // Writes in a wrong order would only show in some of the rounds.
   for (let round = 0; round < 10; round++) {
     await Promise.all(['first', 'second', `last ${round}`].map((content) => replaceFile(file, content)))
     expect(await readFile(file, 'utf8')).toBe(`last ${round}`)

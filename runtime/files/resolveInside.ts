@@ -1,7 +1,7 @@
 import { dirname, isAbsolute, relative, resolve, sep } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 
-/** Matches paths that stay inside any root. Fast, which matters for the thousands of paths of the game. */
+/** Matches relative paths that stay inside any folder. Fast, which matters for the thousands of paths of the game. */
 const PLAIN_PATH = /^\w[\w.+-]*(?:[\\/]\w[\w.+-]*)*$/
 
 /** Whether a path, relative to `root`, leads to `root` itself or to something in it. */

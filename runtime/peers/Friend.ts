@@ -20,7 +20,7 @@ import { toPeerUserInfo } from './players.ts'
 import type { CommitPeerState } from './processContract.ts'
 import { Throttle } from './Throttle.ts'
 
-/** Minimum time between two reads of a friend's manifest, in ms. */
+/** Minimum time between two reads of the list of files that a friend shares, in ms. */
 const SHARE_INTERVAL = 5000
 
 /** What this launcher shares with friends, and what it does for each connection. The same for all connections. */

@@ -95,7 +95,7 @@ export class PeerHub implements PeerProcessCalls, MeetingPlace {
   }
 
   async start() {
-    // Deletes the copies that a killed process has left behind.
+    // Deletes the copies of shared files that a killed process has left behind.
     void this.shareInTurn(() => removeFolder(this.sharedFolder).catch(() => {}))
     const port = await startFileServer((remoteId, path) => {
       const friends = [...this.friends.values()].filter((friend) => friend.remoteId === remoteId)

@@ -67,7 +67,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
 
   async shareInstance(share: SharedInstance) {
     const { instancePath, manifest } = share
-    // Windows do not need the list of files, which can be long.
+    // The launcher's windows do not need the manifest's list of files, which can be long.
     const { files: _, ...info } = manifest ?? ({} as InstanceManifest)
     this.app.controller.broadcast('peer-instance-shared', { instancePath, manifest: manifest && info })
     this.share = share
@@ -135,9 +135,9 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   #startProcess(): ProcessLine<PeerProcessCalls> {
     const child = fork(join(import.meta.dirname, 'workers/peerProcess.js'), {
       serialization: 'advanced',
-      // The process has many short-lived buffers. With less room for new objects, it needs half the memory.
+      // The process with the connections has many short-lived buffers. With less room for new objects, it needs half the memory.
       execArgv: [...process.execArgv, '--max-semi-space-size=2'],
-      // The process has many threads, and on Linux it would keep most of the memory that they have freed.
+      // The process with the connections has many threads, and on Linux it would keep most of the memory that they have freed.
       env: { ...process.env, MALLOC_ARENA_MAX: '1', MALLOC_MMAP_THRESHOLD_: '131072', MALLOC_TRIM_THRESHOLD_: '131072' },
       stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
       // If the launcher has no console, Windows would open one for the process. Node's types lack this option for `fork`.

@@ -25,7 +25,7 @@ export interface SharedInstance {
 /** What the process with the connections has to know when it starts. */
 interface MultiplayerStart {
   appDataPath: string
-  /** The game data folder. */
+  /** Path of the game data folder. */
   resourcePath: string
   /** Identifies this launcher. A copy of its folder gets another id. */
   sessionId: string

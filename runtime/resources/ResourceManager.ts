@@ -74,7 +74,7 @@ export class ResourceManager {
     return this.#db.selectFrom('snapshots').selectAll().where(isUnderDomainedPath(path)).execute()
   }
 
-  /** Path of the file when it was last read. */
+  /** Returns the path that the file had when it was last read. */
   getSnapshotPath(snapshot: ResourceSnapshot): string {
     return resolveDomainedPath(this.context.root, snapshot.domainedPath)
   }
@@ -84,7 +84,7 @@ export class ResourceManager {
     return !!(await this.validateSnapshotFile(snapshot))
   }
 
-  /** Returns the file that a snapshot describes; undefined if it was deleted or changed since. */
+  /** Returns the file that an entry of the resource index describes; undefined if it was deleted or changed since. */
   async validateSnapshotFile(snapshot: ResourceSnapshot): Promise<ResourceFile | undefined> {
     const file = await getFile(this.getSnapshotPath(snapshot))
     if (!file || isSnapshotValid(file, snapshot)) return file

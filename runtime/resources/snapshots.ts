@@ -61,7 +61,7 @@ export const isDistinctiveTime = (mtime: number) => mtime % 1000 !== 0
 /** Whether an inode number can identify a file. On Windows, many are too large for a JavaScript number, and seem to be equal. */
 const isDistinctiveInode = (ino: number) => Number.isSafeInteger(ino)
 
-/** Whether a snapshot probably describes the file's content, even if the file was renamed or moved to another disk. */
+/** Whether an entry of the resource index probably describes the file's content, even if the file was renamed or moved. */
 function hasSameContent(file: ResourceFile, snapshot: ResourceSnapshot, domainedPath: string): boolean {
   if (!hasSameState(file, snapshot)) return false
   if (snapshot.domainedPath === domainedPath) return snapshot.ino === file.ino || isDistinctiveTime(file.mtime)

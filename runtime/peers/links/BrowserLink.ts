@@ -15,7 +15,7 @@ export interface BrowserLinkOptions {
   openPort(port: number): Promise<Endpoint | undefined>
 }
 
-/** A connection that is carried by the browser of the multiplayer window. */
+/** A connection to a friend by the browser of the multiplayer window. */
 export class BrowserLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
   private readonly number: number

@@ -9,7 +9,7 @@ import type { Attributes, StunMessage } from './stunMessages.ts'
 const OWN_ADDRESS = '127.0.0.1'
 /** User name and realm with which the WebRTC library signs in at the local relay. */
 const NAME = 'launcher'
-/** Interval for renewing the real relay's address, in ms. Routers forget a port after half a minute, and the relay knows no other. */
+/** Interval for renewing the address at the real relay, in ms. Routers close a port after half a minute without data. */
 const RENEWAL_INTERVAL = 20_000
 
 const UNSIGNED = 401

@@ -13,7 +13,7 @@ export const LIFETIME = 600
 export const RECEIVE_BUFFER_SIZE = 1024 * 1024
 
 const TIMEOUT = 3000
-/** Interval for sending a request again, in ms: UDP packets can get lost. */
+/** Interval for repeating a request to the relay, in ms: UDP packets can get lost. */
 const REPETITION = 500
 
 const UDP = Buffer.from([17, 0, 0, 0])

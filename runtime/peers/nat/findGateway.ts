@@ -4,7 +4,7 @@ import { runProgram } from '#host/system/runProgram'
 /** Address of the router that leads to the internet. Rejects if there is none. */
 export async function findGateway(): Promise<string> {
   if (process.platform !== 'win32') return (await gateway4async()).gateway
-  // The library calls "wmic", which Windows 11 no longer has.
+  // The library that finds the router calls "wmic", which Windows 11 no longer has.
   return parseRouteTable((await runProgram('route', ['print', '-4', '0.0.0.0'])).output)
 }
 

@@ -11,7 +11,7 @@ const MAP_UDP = 1
 const ANSWER = 128
 
 const TIMEOUT = 1000
-/** Interval for sending a request again, in ms: UDP packets can get lost. */
+/** Interval for repeating a request to the router, in ms: UDP packets can get lost. */
 const REPETITION = 250
 
 /**

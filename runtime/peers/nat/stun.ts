@@ -5,14 +5,13 @@ import { once } from 'node:events'
 import { inTime } from './inTime.ts'
 import { Attribute, Kind, MAGIC_COOKIE, Method, readMessage, writeMessage, writeNumber } from './stunMessages.ts'
 
-/** An address and port on the internet. */
 export interface Endpoint {
   address: string
   port: number
 }
 
 interface StunAnswer {
-  /** This machine's address as the STUN server sees it: that of the router. */
+  /** The address from which this machine's request has reached the STUN server, usually that of the router. */
   mapped: Endpoint
   /** Round-trip time to the STUN server, in ms. */
   time: number
@@ -26,7 +25,7 @@ export interface StunServer extends StunAnswer {
 }
 
 const TIMEOUT = 1500
-/** Interval for sending a request again, in ms: UDP packets can get lost. */
+/** Interval for repeating a request to a STUN server, in ms: UDP packets can get lost. */
 const REPETITION = 500
 
 /** Flags of a STUN request: from which other address and port the server has to answer. */

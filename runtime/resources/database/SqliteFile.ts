@@ -40,7 +40,7 @@ export class SqliteFile implements SqliteDatabase {
 
   constructor(
     private readonly open: OpenDatabase,
-    /** Called for each failed statement, before its caller gets the error. */
+    /** Called for each failed SQL statement, before its caller gets the error. */
     private readonly onError: (error: SqliteError) => void = () => {},
   ) {
     this.#handle = open()

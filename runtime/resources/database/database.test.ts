@@ -64,7 +64,7 @@ test.each([
 })
 
 test.each([
-  // SQLite deletes the write-ahead log of a file that is no database by itself, so only one file is left to be renamed.
+  // SQLite itself deletes the write-ahead log of a file that is no database, so only one file is left to be renamed.
   ['is found to be none', [], 1],
   ['was found damaged before', ['.damaged'], 3],
 ])('a database that %s is set aside, and nothing that belongs to it stays', async (_what, marks, count) => {

@@ -118,7 +118,7 @@ test('a file that one call has written is read again once it is whole, though it
   const findStored = () => manager.getSnapshotByHash(sha1)
   await expect.poll(findStored).toMatchObject({ size: mod.length })
 
-  // Older versions of the launcher left such data.
+  // Older versions of the launcher stored no size, and could store the hash of half a file.
   await watcher.dispose()
   await context.db.updateTable('snapshots').set({ size: null, sha1: 'half' }).execute()
   await watchFolder(context)

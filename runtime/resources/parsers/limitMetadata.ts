@@ -20,7 +20,7 @@ function cut(value: unknown, room: number, depth: number): unknown {
   const kept: Record<string, unknown> = {}
   for (const [index, { name, part }] of inTurn.entries()) {
     room -= weigh(name)
-    // In a list of mods, each gets the same share.
+    // In a list of mods, each may have the same share of the limit.
     const share = isList ? room / (parts.length - index) : room
     if (share < 1) break
     const rest = cut(part, share, depth - 1)
