@@ -1,5 +1,5 @@
 export interface LogRecord {
-  /** Texts in brackets before the message. */
+  /** Texts in brackets before the message, such as its time and thread. */
   tags: string[]
   /** Time of the message, in the format of the game. */
   date: string
