@@ -9,17 +9,17 @@ interface NewsItem {
   category?: string
   date: string
   description: string
-  /** URL of a picture. */
+  /** URL of the article's picture. */
   image?: string
   link?: string
 }
 
-/** News file of the game's publisher, with the news about all its games. */
+/** File with the news about all games of Minecraft's publisher. */
 interface NewsFeed {
   version: number
   entries: {
     title: string
-    /** Name of the game. */
+    /** Name of the game that the article is about. */
     category: string
     tag?: string
     date: string
@@ -39,7 +39,7 @@ export const gameNews: CachedFetch<NewsItem[]> = {
 }
 
 export function readNews({ version, entries }: NewsFeed): NewsItem[] {
-  // Another version of the format may have other fields.
+  // The publisher has changed the format of the news, which may have other fields now.
   if (version !== 1) return []
   return entries
     .filter(({ category }) => category === 'Minecraft: Java Edition')

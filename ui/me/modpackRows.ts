@@ -8,7 +8,7 @@ export interface ModpackRow {
   name: string
   version: string
   author: string
-  /** Size of the file, in bytes. Undefined for a modpack that is no file. */
+  /** Size of the modpack's file, in bytes. Undefined for a modpack that is no file. */
   size?: number
   sizeText: string
   icon?: string
