@@ -14,11 +14,11 @@ function readTexts(file: string): Map<string, string> {
 
 interface Form {
   cases: number
-  /** Names of placeholders and of linked texts, sorted. */
+  /** Names of the placeholders in a text, and of the texts to which it links, sorted. */
   names: string[]
 }
 
-/** Returns everything in a text that the pages depend on. */
+/** Returns what a translation must have in common with the English text: placeholders, links and plural forms. */
 function getForm(text: string): Form {
   const errors: unknown[] = []
   const { body } = createParser({ onError: (error) => errors.push(error) }).parse(text)
@@ -30,7 +30,7 @@ function getForm(text: string): Form {
   return { cases: cases.length, names: [...new Set<string>(names)].sort() }
 }
 
-/** Allowed difference from the English text. `cases` lists the allowed numbers of plural forms. */
+/** Allowed difference of a translation from the English text. `cases` lists the allowed numbers of plural forms. */
 type Exception = Partial<{ cases: number[]; names: string[] }>
 const one: Exception = { cases: [1] }
 const times = ['ago.day', 'ago.hour', 'ago.minute', 'ago.second', 'duration.day', 'duration.hour', 'duration.minute', 'duration.second']

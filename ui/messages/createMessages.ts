@@ -33,14 +33,14 @@ export function createMessages(english: Catalogue, loaders: Record<string, () =>
   return { messages, languages, showLanguage }
 }
 
-/** Replaces the library's own lookup, which fails for names with spaces and slashes, such as those of mod categories. */
+/** Returns the text for a key. Replaces the lookup of Vue I18n, which fails for names with spaces and slashes, such as those of mod categories. */
 function findText(catalogue: unknown, key: string) {
   let entry: any = catalogue
   for (const name of key.split('.')) {
     if (typeof entry !== 'object' || entry === null || !Object.hasOwn(entry, name)) return null
     entry = entry[name]
   }
-  // As a function, a text without placeholders is not parsed by the library.
+  // Vue I18n does not parse a function, which saves time for texts without placeholders.
   return typeof entry === 'string' && !hasSyntax(entry) ? () => entry : entry
 }
 

@@ -8,7 +8,7 @@ import { pageMessages, showLanguage } from './pageMessages.ts'
 const KIT_LANGUAGES: Record<string, string> = { 'zh-CN': 'zhHans', ru: 'ru' }
 
 /**
- * To be called once in each window.
+ * Keeps the language of a window the same as in the settings. To be called once in each window.
  * @param getLocale returns the language in the settings, or undefined until they have been loaded
  */
 export function useLocaleSync(getLocale: () => string | undefined) {

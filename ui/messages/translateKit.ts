@@ -2,7 +2,7 @@ import type { en } from 'vuetify/locale'
 import { uiKit } from '../kit/uiKit.ts'
 import { pageMessages } from './pageMessages.ts'
 
-/** Vuetify's own placeholders, inserted for those of the translations. Vuetify fills them in. */
+/** Placeholders of Vuetify's texts, by those of the launcher's translations. Vuetify replaces them by the values. */
 const ARGUMENTS = { field: '{0}', number: '{0}', count: '{1}' }
 
 /** Translates the labels of those Vuetify controls that the pages use, such as the button to clear a field, for screen readers. */
