@@ -7,7 +7,10 @@ export interface FileChoice {
 
 const getFolder = (path: string) => path.slice(0, path.indexOf('/') + 1)
 
-/** Restores a selection: the same files, and new ones in folders that were selected completely, such as the next version of a mod. */
+/**
+ * Restores the user's last selection of shared files: the same files, and new ones in folders that were selected completely, such as the
+ * next version of a mod.
+ */
 export function keepSelection({ paths, selected }: FileChoice, present: string[]): string[] {
   // Disabling a mod changes its path.
   const [known, chosen] = [new Set(paths.map(getPathWhenOn)), new Set(selected.map(getPathWhenOn))]

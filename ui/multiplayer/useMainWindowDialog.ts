@@ -6,7 +6,7 @@ import { injection } from '../shell/models/injection.ts'
 
 export const kMainWindowDialog: InjectionKey<ShowingDialogState> = Symbol('MainWindowDialog')
 
-/** Opens a dialog in the main window, which may be closed or hidden. */
+/** Returns a function for the multiplayer window that opens a dialog in the main window, which may be closed or hidden. */
 export function useMainWindowDialog<Name extends DialogName>(name: Name) {
   const show = useDialogFor(name, injection(kMainWindowDialog))
   return (...parameter: Parameters<typeof show>) => {

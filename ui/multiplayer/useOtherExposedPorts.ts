@@ -3,10 +3,10 @@ import type { PeerPort } from '#shared/services/PeerService'
 import type { PeerConnection } from '#shared/state/PeerState'
 import { getPeerName } from './getPeerName.ts'
 
-/** Time, in ms, until a port counts as closed. Open ones are announced every 1.5 seconds. */
+/** Time after its last announcement until a friend's port counts as closed, in ms. Open ports are announced every 1.5 seconds. */
 const LIFETIME = 4000
 
-/** Friends' ports that are open on this machine, with the friends' names. */
+/** Ports that friends have made accessible, with the friends' names. They are open on this machine. */
 export function useOtherExposedPorts(connections: Ref<PeerConnection[]>) {
   const heard = reactive(new Map<string, PeerPort & { time: number }>())
   const { multiplayer } = window

@@ -37,13 +37,13 @@ export function usePeerState(gameProfile: Ref<GameProfileAndTexture>) {
     ips,
     validIceServers: computed(() => state.value?.validIceServers ?? []),
     turnservers: computed(() => state.value?.turnservers ?? {}),
-    /** Ping in ms, by the id of the server. */
+    /** Response times of the servers that help to connect players, in ms, by the id of the server. */
     icePings: computed(() => state.value?.icsServersPings ?? {}),
 
     group: computed(() => state.value?.group ?? ''),
     groupState: computed(() => state.value?.groupState || 'closed'),
     groupError: computed(() => state.value?.groupError),
-    /** NaN before the first measurement, like `groupLastTimestamp`. */
+    /** Response time of the group's server, in ms. NaN before the first measurement, like `groupLastTimestamp`. */
     groupPing: computed(() => state.value?.ping || NaN),
     groupLastTimestamp: computed(() => state.value?.timestamp || NaN),
 

@@ -6,7 +6,7 @@ import { useService } from '../shell/services/useService.ts'
 export function useSharedManifest() {
   const { getSharedManifest } = useService(PeerServiceKey)
 
-  /** Throws when the player has gone, or has stopped sharing. */
+  /** Loads the list of files that a connected player shares. Throws when the player has gone, or has stopped sharing. */
   return async function loadManifest(connection: string): Promise<InstanceManifest> {
     const packed = await getSharedManifest(connection)
     if (!packed) throw new ExplainedFailure('multiplayer.sharingEnded', {})
