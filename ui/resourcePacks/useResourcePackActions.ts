@@ -7,7 +7,7 @@ import { injection } from '../shell/models/injection.ts'
 import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 
-/** Errors of these actions are shown to the user. */
+/** Actions on the resource packs of the selected instance. Their errors are shown to the user. */
 export function useResourcePackActions() {
   const { path } = injection(kInstance)
   const { enabled, insert, enable, disable } = injection(kInstanceResourcePacks)
