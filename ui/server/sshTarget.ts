@@ -1,19 +1,19 @@
 import type { ServerOutput } from '#shared/services/InstanceIOService'
 
-/** Another machine and the account there, as the user enters them. The password is never stored. */
+/** Another machine to which a server is exported, and the user's account there. The password is never stored. */
 export interface SSHTarget {
   /** Address of the machine. May end with a port, such as "play.example.com:2022". */
   host: string
   remotePath: string
   username: string
-  /** Path of the private key. Empty if a password is used. */
+  /** Path of the private key for the login. Empty if a password is used. */
   privateKeyPath: string
 }
 
 export const EMPTY_TARGET: SSHTarget = { host: '', remotePath: '', username: '', privateKeyPath: '' }
 
 export interface SavedTarget extends SSHTarget {
-  /** Creation date of the instance. A new one with the same path must not replace the old one's server. Missing in old entries. */
+  /** Creation date of the exported instance. A new instance with the same path must not replace the old one's server. Missing in old entries. */
   creationDate?: number
 }
 

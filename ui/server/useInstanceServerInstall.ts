@@ -15,7 +15,7 @@ export function useInstanceServerInstall() {
   const { installServer } = injection(kInstanceVersionInstall)
   const { provideJava } = injection(kInstanceJava)
 
-  /** Returns the id of the server's version. Only missing and damaged files are installed. */
+  /** Installs the server for the selected instance, as far as its files are missing or damaged. Returns the id of the server's version. */
   async function install(): Promise<string> {
     const wanted = { ...runtime.value }
     // The user may have deleted the game's own version, and kept the one with the mod loader.
@@ -32,7 +32,7 @@ export function useInstanceServerInstall() {
     return id
   }
 
-  /** Installs a Java runtime if necessary: the game itself may never have been installed. */
+  /** Installs the Java runtime for the server if it is missing: the game itself may never have been installed. */
   const installJava = async () => provideJava(await resolveLocalVersion(runtime.value.minecraft))
   return { install, installJava }
 }

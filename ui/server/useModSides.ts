@@ -7,7 +7,7 @@ import { getModrinthLoaders } from '../market/loaders.ts'
 import { getModSide, type ModSide } from '../mods/getModSide.ts'
 import { useAnswer } from '../shell/util/useAnswer.ts'
 
-/** Timeout for the answer of Modrinth, in ms. */
+/** Maximum time to wait for Modrinth's answer, in ms. */
 const PATIENCE = 10_000
 
 /** Whether clients, servers or both need each mod. Modrinth's data is better than that of the mods themselves. */
@@ -29,7 +29,7 @@ export function useModSides(mods: Ref<ModFile[]>, runtime: Ref<RuntimeVersions>,
   }
 }
 
-/** Returns the sides by the mods' SHA-1. */
+/** Asks Modrinth whether clients or servers need the mods. Returns the answers by the mods' SHA-1. */
 async function fetchSides(mods: ModFile[], signal: AbortSignal): Promise<Map<string, ModSide>> {
   const unknown = mods.filter(({ modrinth }) => !modrinth).map(({ hash }) => hash)
   const versions = unknown.length ? await modrinthClient.getProjectVersionsByHash(unknown, 'sha1', signal) : {}

@@ -6,8 +6,8 @@ import type { ModSide } from '../mods/getModSide.ts'
 import { basename } from '../shell/util/basename.ts'
 
 /**
- * Selects all mods except those for clients only, including new ones: the server may run the player's own world, from which the
- * blocks of a missing mod would be deleted permanently. Only the user's own decisions are stored.
+ * Selects the mods that the server of an instance gets: all except those for clients only, including new ones. The server may run the
+ * player's own world, from which the blocks of a missing mod would be deleted permanently. Only the user's own decisions are stored.
  */
 export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, getSide: (mod: ModFile) => ModSide) {
   const stored = useServerModChoices()
@@ -18,11 +18,11 @@ export function useServerMods(instance: Ref<Instance>, mods: Ref<ModFile[]>, get
       stored.value = { ...stored.value, [path]: { creationDate, mods: Object.fromEntries(changed) } }
     },
   })
-  /** Id of the mod, or name of the file if there are several with that id: the user decides about each of them. */
+  /** Returns the key under which the user's decision about a mod is stored: its id, or the name of its file if several files have that id. */
   const getKey = ({ modId, path }: ModFile) => (mods.value.some((other) => other.modId === modId && other.path !== path) ? basename(path) : modId)
   const isSelected = (mod: ModFile) => choices.value.get(getKey(mod)) ?? choices.value.get(mod.modId) ?? getSide(mod) !== 'CLIENT'
 
-  /** Paths of the selected mods. */
+  /** Paths of the mods that the server gets. */
   const selected = computed({
     get: () => mods.value.filter(isSelected).map(({ path }) => path),
     set(paths) {
