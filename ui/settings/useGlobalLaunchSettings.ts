@@ -3,12 +3,12 @@ import type { GlobalLaunchSettings } from '#shared/schemas/setting'
 import { useGlobalSettings } from '../shell/models/useGlobalSettings.ts'
 import type { LaunchSetting } from './launch/LaunchSetting.ts'
 
-/** Each change is saved at once. */
+/** The global settings for the launch of games. Each change is saved at once. */
 export function useGlobalLaunchSettings() {
   const { setGlobalSettings, ...stored } = useGlobalSettings()
   const names = Object.keys(stored) as (keyof GlobalLaunchSettings)[]
 
-  /** Changes that may be newer than the stored settings. Each save writes all settings, and would otherwise undo them. */
+  /** Changes of the global settings that may be newer than the stored ones. Each save writes all settings, and would otherwise undo them. */
   const changes = shallowReactive<Partial<GlobalLaunchSettings>>({})
   function change(change: Partial<GlobalLaunchSettings>) {
     Object.assign(changes, change)
