@@ -8,7 +8,7 @@ import { kInstance } from '../shell/models/useInstance.ts'
 import { useService } from '../shell/services/useService.ts'
 import { basename } from '../shell/util/basename.ts'
 
-/** Errors of these actions are shown to the user. */
+/** Actions on the shader packs of the selected instance. Their errors are shown to the user. */
 export function useShaderPackActions() {
   const { path } = injection(kInstance)
   const { select } = injection(kInstanceShaderPacks)
