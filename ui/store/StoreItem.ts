@@ -19,10 +19,10 @@ export interface StoreItem {
   icon: string
   description: string
   author: string
-  /** Facts such as the number of downloads, with their icons. */
+  /** Facts about the modpack, such as the number of downloads, with their icons. */
   labels: { icon: string; text: string }[]
   categories: StoreCategory[]
-  /** URLs of the pictures, each in a small and a large size. */
+  /** URLs of the modpack's pictures, each in a small and a large size. */
   images: [preview: string, full: string][]
   gameVersion: string
   updatedAt: string | number
@@ -83,7 +83,7 @@ export function fromCurseforge(mod: CurseforgeMod, { writeDate, translateCursefo
 }
 
 export function fromFTB(pack: FTBModpackManifest, { writeDate }: StoreTexts): StoreItem {
-  // FTB's dates are in seconds.
+  // FTB's dates are in seconds since 1970, those of the launcher in ms.
   const [created, updated] = [pack.released * 1000, pack.refreshed * 1000]
   return {
     id: String(pack.id),

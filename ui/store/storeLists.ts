@@ -16,7 +16,7 @@ import type { StoreFilters } from './useStoreFilters.ts'
 
 const PAGE_SIZE = 10
 const FTB_PAGE_SIZE = 5
-/** Maximum number of pages. CurseForge returns only the first 10,000 results. */
+/** Maximum number of pages with CurseForge's search results, as CurseForge returns only the first 10,000. */
 const CURSEFORGE_PAGES = 10_000 / PAGE_SIZE
 
 /** Time for which search results are used without a new request, in ms. */
@@ -27,7 +27,7 @@ const TYPING = 500
 const { Featured, LastUpdated, Popularity, TotalDownloads } = ModsSearchSortField
 
 const ORDERS: Record<string, { modrinth: string; curseforge?: ModsSearchSortField } | undefined> = {
-  // CurseForge sorts by relevance if the request names no order.
+  // No order for CurseForge, which then sorts by relevance.
   relevance: { modrinth: 'relevance' },
   downloads: { modrinth: 'downloads', curseforge: TotalDownloads },
   popularity: { modrinth: 'follows', curseforge: Popularity },
@@ -116,7 +116,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const ftb = useFTBPacks(keyword, page)
 
   const asked = computed(() => getSearchedMarkets(modrinthCategories.value, curseforgeCategory.value))
-  // FTB's search cannot filter by version of the game or by mod loader.
+  // Whether the search includes FTB's modpacks. FTB's search cannot filter by version of the game or by mod loader.
   const hasPacks = computed(() => asked.value.ftb && !gameVersion.value && !modLoaders.value.length)
   const items = computed(() => {
     const hits = (modrinth.data.value?.hits ?? []).map((hit) => fromModrinth(hit, texts))
@@ -180,7 +180,7 @@ function useFTBPacks(keyword: Readonly<Ref<string>>, page: Readonly<Ref<number>>
   )
   return {
     packs,
-    /** Number of results on all pages. */
+    /** Number of FTB's search results on all pages. */
     count: computed(() => data.value?.packs?.length ?? 0),
     isLoading: computed(() => isValidating.value || isReading.value),
     error,

@@ -27,7 +27,7 @@ export function useInstallModpackFromMarket() {
   const { importModpack, installModapckFromMarket } = useService(ModpackServiceKey)
   const enter = useNewGame()
 
-  /** Creates the instance. Its files and the game are installed afterwards. */
+  /** Creates an instance from a modpack. The modpack's files and the game are installed afterwards. */
   const install = (request: StoreModpackRequest) => keepWindowFor(makeGame(request))
   async function makeGame(request: StoreModpackRequest) {
     const [file] = await installModapckFromMarket(toMarketRequest(request))

@@ -25,7 +25,7 @@ export function useNewGame() {
   let isAway = false
   onScopeDispose(() => (isAway = true))
 
-  /** @param version id of a suitable installed version, if there is one */
+  /** @param version id of an installed version that the instance can use, if there is one */
   return async function enter(path: string, runtime: RuntimeVersions, version = '') {
     if (!isAway && !isOccupied.value) {
       selectedInstance.value = path

@@ -15,7 +15,7 @@ export interface StoreProjectView {
   updateDate: string | number
   links: { url: string; name: string }[]
   info: { icon?: string; name: string; value: string }[]
-  /** Foreign HTML, which only `ForeignText` may show. Undefined while it is loading. */
+  /** Description of the modpack as HTML from its author, which only `ForeignText` may show. Undefined while it is loading. */
   htmlDescription: string | undefined
   gallery: { url: string; rawUrl?: string; description: string }[]
 }
@@ -49,7 +49,7 @@ export interface StoreDependency {
 
 export interface StoreVersionDetail {
   version: StoreProjectVersion
-  /** Foreign HTML, which only `ForeignText` may show. */
+  /** Changelog as HTML from the modpack's author, which only `ForeignText` may show. */
   changelog: string
   dependencies: StoreDependency[]
 }

@@ -2,7 +2,7 @@ import type { StoreProjectVersion } from './StoreProjectView.ts'
 
 const TYPES = ['release', 'beta', 'alpha']
 
-/** Separates the version of each kind that most users want. Versions of one kind support the same versions of the game and the same loaders. */
+/** Separates the versions that most users want from the others: one for each combination of game version and mod loader. */
 export function pickVersions(versions: StoreProjectVersion[]): { featured: StoreProjectVersion[]; others: StoreProjectVersion[] } {
   const kinds = new Map<string, StoreProjectVersion[]>()
   for (const version of versions) {

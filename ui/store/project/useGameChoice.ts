@@ -5,7 +5,7 @@ export interface StoreGame {
   name: string
 }
 
-/** If there are several instances, the user first chooses one in a menu at the button. */
+/** Returns a function that runs an action for an instance. If there are several instances, the user first chooses one in a menu at the button. */
 export function useGameChoice<Game extends StoreGame>(describe: (game: Game) => string = ({ name }) => name) {
   const { open } = useContextMenu()
 
