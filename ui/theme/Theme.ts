@@ -25,7 +25,7 @@ export const DEFAULT_COLORS = {
 }
 
 export type ThemeColors = typeof DEFAULT_COLORS
-/** Name of a colour without "dark" or "light". */
+/** Name of a theme's colour without "dark" or "light" in front. */
 export type ColorName = keyof ThemeColors extends infer Key ? (Key extends `dark${infer Name}` ? Name : never) : never
 
 export interface Theme {
@@ -46,11 +46,11 @@ export interface Theme {
   font?: ThemeMedia
   /** Font size, in pixels. */
   fontSize?: number
-  /** Blur of the content behind each of these, in pixels. */
+  /** Blur of the content behind each part of the window, in pixels. */
   blur: { background?: number; card?: number; appBar?: number; sideBar?: number }
 }
 
-/** Minimum and maximum of each number. Beyond these, users could not read or click their way back to the settings. */
+/** Minimum and maximum of each number in a theme. Beyond these, users could not read or click their way back to the settings. */
 export const THEME_LIMITS = { fontSize: [12, 24], blur: [0, 64], volume: [0, 1] } as const
 
 export const getDefaultTheme = (): Theme => ({

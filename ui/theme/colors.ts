@@ -12,7 +12,7 @@ export function isDark(color: string): boolean {
   return 0.299 * red! + 0.587 * green! + 0.114 * blue! < 128
 }
 
-/** Returns the opaque colour that a transparent one has in front of `ground`. */
+/** Returns the opaque colour that a transparent colour has in front of the colour `ground`. */
 export function layOver(ground: string, color: string): string {
   const alpha = readChannel(withAlpha(color), 7) / 255
   const mixed = [1, 3, 5].map((start) => Math.round(readChannel(color, start) * alpha + readChannel(ground, start) * (1 - alpha)))

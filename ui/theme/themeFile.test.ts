@@ -14,7 +14,7 @@ test('a theme comes back from its file as it was, zeros too', () => {
     blur: { background: 0, card: 20, appBar: 0, sideBar: 3 },
   }
   expect(deserializeTheme(JSON.parse(JSON.stringify(serializeTheme(theme))))).toEqual(theme)
-  // If `dark` is undefined, the settings decide.
+  // An undefined `dark` stays undefined, so that the settings decide whether the theme is dark.
   expect(deserializeTheme(serializeTheme(getDefaultTheme())).dark).toBeUndefined()
 })
 

@@ -2,11 +2,11 @@ import { THEME_MEDIA_ADDRESS, type ThemeFile, type ThemeMedia } from '#shared/th
 import { withAlpha } from './colors.ts'
 import { DEFAULT_COLORS, THEME_LIMITS, type Theme, type ThemeColors } from './Theme.ts'
 
-/** Only colours and URLs in these formats are accepted, as a theme may come from someone else. */
+/** Formats of the colours that a theme file may contain. Anything else is ignored, as the file may come from someone else. */
 const COLOR = /^#([\da-f]{6}|[\da-f]{8})$/i
 function isOwnMedia(media?: ThemeMedia) {
   const url = typeof media?.url === 'string' ? media.url : ''
-  // A name such as "../a" would lead to any file.
+  // The name of the picture or music file must not contain a path: "../a" would lead to any file.
   return url.startsWith(THEME_MEDIA_ADDRESS) && !/[/\\]/.test(url.slice(THEME_MEDIA_ADDRESS.length))
 }
 
@@ -56,7 +56,7 @@ export function deserializeTheme(file: ThemeFile): Theme {
     backgroundMusic: Array.isArray(assets.backgroundMusic) ? assets.backgroundMusic.filter(isOwnMedia) : [],
     backgroundMusicPlayOrder: text(settings.backgroundMusicPlayOrder) ?? 'sequential',
     font: media(assets.font),
-    // 0 means the launcher's own size.
+    // Theme files contain 0 for the launcher's own font size.
     fontSize: number(settings.fontSize || undefined, THEME_LIMITS.fontSize),
     blur: {
       background: number(settings.blur, THEME_LIMITS.blur),

@@ -8,7 +8,7 @@ import { completeSurfaces, deserializeTheme, readLegacyTheme, serializeTheme } f
 /** Time without another change after which a theme is saved, in ms. */
 const SAVE_DELAY = 800
 
-/** Changes of the theme are saved, and then also shown by other windows. */
+/** The selected theme and the list of all themes. Changes are saved, and then also shown by other windows. */
 export function useStoredTheme() {
   const service = useService(ThemeServiceKey)
   const selectedThemeName = useLocalStorage('selectedThemeName', 'default', { writeDefaults: false })
@@ -43,7 +43,7 @@ export function useStoredTheme() {
       channel.postMessage(theme.name)
       await loadThemes()
     } catch {
-      // The window keeps the unsaved changes, and saves them with the next one.
+      // If saving fails, the window keeps the changes, and saves them with the next one.
     }
   }
   const saveSoon = useDebounceFn(save, SAVE_DELAY)
@@ -69,7 +69,7 @@ export function useStoredTheme() {
     await loadThemes()
   }
 
-  /** Files of other types are ignored. */
+  /** Sets the picture or video behind the pages. Files of other types are ignored. */
   async function setBackgroundImage(path: string) {
     const media = await service.addMedia(path)
     if (!['image', 'video'].includes(media.type)) return
@@ -106,7 +106,7 @@ export function useStoredTheme() {
     if (currentTheme.value.font) change((theme) => Object.assign(theme, { font: undefined, fontSize: 16 }))
   }
 
-  /** Deletes a file if no theme uses it any more, as themes can share files. */
+  /** Deletes a theme's picture, music or font if no theme uses it any more, as themes can share files. */
   async function removeMedia(url: string) {
     await save()
     const media = (await service.getThemes()).flatMap(({ assets }) => Object.values(assets ?? {}).flat())

@@ -8,7 +8,7 @@ import { useThemeLook } from './useThemeLook.ts'
 type ThemeModel = ReturnType<typeof useTheme>
 export const kTheme: InjectionKey<ThemeModel> = Symbol('theme')
 
-/** Each value of the theme can be set. Changes are saved, and then also shown by other windows. */
+/** The selected theme, each value of which can be set. Changes are saved, and then also shown by other windows. */
 export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | undefined>) {
   const stored = useStoredTheme()
   const { currentTheme, change, save } = stored
@@ -34,7 +34,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
       settings.value?.themeSet(mode)
       if (currentTheme.value.dark === undefined) return
       change((theme) => (theme.dark = undefined))
-      // Save without a delay, so that the other windows change at the same time.
+      // Save the theme without a delay, so that the other windows change at the same time.
       void save()
     },
   })
@@ -75,7 +75,7 @@ export function useTheme(settings: Ref<Pick<Settings, 'theme' | 'themeSet'> | un
     accentColor: color('AccentColor'),
     cardColor: color('CardColor'),
     resetToDefault,
-    /** The file gets the current mode, so that the theme looks the same for others. */
+    /** Writes the theme to a file. The file also says whether the theme is dark now, so that it looks the same for others. */
     exportTheme: (destination: string) => stored.exportTheme({ ...currentTheme.value, dark: current.value.dark }, destination),
   }
 }

@@ -13,7 +13,7 @@ const KIT_COLORS: Record<string, ColorName> = {
   success: 'SuccessColor',
 }
 
-/** Where the theme has the default value, the launcher keeps its own look. */
+/** Applies a theme to the window. Where the theme has the default value, the launcher keeps its own look. */
 export function useThemeLook(theme: Ref<Theme>) {
   const { themes, change, global } = uiKit.theme
   const copyColors = (mode: string) => ({ ...themes.value[mode]!.colors }) as Record<string, string>
@@ -29,7 +29,7 @@ export function useThemeLook(theme: Ref<Theme>) {
       const own = ownColors[mode]
       const ground = layOver(own.background!, getColor(mode, 'Background') ?? own.background!)
       for (const [name, color] of Object.entries(KIT_COLORS)) {
-        // These colours have to be opaque, as menus and dialogs use them, too.
+        // Make the theme's colours opaque, as menus and dialogs use them, too.
         themes.value[mode]!.colors[name] = layOver(ground, getColor(mode, color) ?? own[name]!)
       }
     }
@@ -57,7 +57,7 @@ export function useThemeLook(theme: Ref<Theme>) {
     { immediate: true },
   )
 
-  /** Mode whose text is readable on the first of these colours that the theme sets. Undefined if it sets none of them. */
+  /** Returns the mode, dark or light, whose text is readable on the first of these colours that the theme sets. Undefined if it sets none of them. */
   const findModeOn = (...names: ColorName[]) =>
     computed(() => {
       const color = names.map((name) => getColor(mode.value, name)).find(Boolean)
