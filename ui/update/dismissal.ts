@@ -1,4 +1,4 @@
-/** Version that the user has dismissed, and when, in ms since 1970. */
+/** Version of the launcher that the user does not want to install now, and when they said so, in ms since 1970. */
 interface Dismissal {
   lastDismissedVersion: string
   lastDismissedAt: number

@@ -7,13 +7,13 @@ import { useService } from '../shell/services/useService.ts'
 export type LauncherUpdate = ReturnType<typeof useLauncherUpdate>
 export const kUpdateSettings: InjectionKey<LauncherUpdate> = Symbol('UpdateSettings')
 
-/** Version that is shown for a build without one. */
+/** Version of the launcher that is shown for a build without one. */
 const NO_VERSION = '0.0.4'
 
 export function useLauncherUpdate(environment: Readonly<Ref<Environment | undefined>>, { state }: SettingsState) {
   const service = useService(BaseServiceKey)
 
-  /** Returns whether an operation is running, no matter which component has started it, and the function to start it. */
+  /** Returns the function to start an operation of the update, and whether it is running, no matter which component has started it. */
   function follow(operation: () => Promise<void>) {
     const isBusy = ref(false)
     const run = async () => {

@@ -22,7 +22,7 @@ test.each([
       version: computed(() => version),
       updateInfo: computed(() => updateInfo.value),
       updateStatus: computed(() => 'pending' as const),
-      // The result arrives after the call has ended.
+      // The result of the check arrives after the call has ended.
       checkUpdate: async () => void setTimeout(() => (updateInfo.value = { name: latest, newUpdate: true }), 150),
     },
     showDialog,

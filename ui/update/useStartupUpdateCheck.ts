@@ -3,7 +3,7 @@ import { isNewerVersion } from '#shared/updates/isNewerVersion'
 import { readDismissal, writeDismissal } from './dismissal.ts'
 import type { LauncherUpdate } from './useLauncherUpdate.ts'
 
-/** Time until a dismissed version is offered again, in ms. */
+/** Time until a new version that the user has dismissed is offered again, in ms. */
 const DAY = 86_400_000
 
 interface StartupUpdateCheckOptions {
@@ -14,7 +14,7 @@ interface StartupUpdateCheckOptions {
   now?: () => number
 }
 
-/** Checks for a new version once in each window, and offers it. */
+/** Checks for a new version of the launcher once in each window, and offers it. */
 export function useStartupUpdateCheck({
   updateSettings: { version, updateInfo, updateStatus, checkUpdate },
   showDialog,
@@ -33,7 +33,7 @@ export function useStartupUpdateCheck({
       console.warn('Cannot check launcher update on startup', error)
       return
     }
-    // The result arrives through the settings, which may take a moment longer than the call.
+    // The result of the check arrives through the settings, which may take a moment longer than the call.
     for (let look = 0; look < 20 && !updateInfo.value && updateStatus.value !== 'none'; look++) await promiseTimeout(100)
     if (updateInfo.value?.newUpdate && isWanted(updateInfo.value.name)) showDialog()
   }
