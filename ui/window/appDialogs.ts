@@ -1,7 +1,7 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import type { DialogName } from '../shell/dialogs/DialogParameters.ts'
 
-/** Each dialog is loaded when it is first opened. */
+/** Dialogs of the main window by name. Each is loaded when it is first opened. */
 export const appDialogs: Partial<Record<DialogName, Component>> = {
   feedback: defineAsyncComponent(() => import('../feedback/AppFeedbackDialog.vue')),
   task: defineAsyncComponent(() => import('../shell/tasks/AppTaskDialog.vue')),

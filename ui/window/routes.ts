@@ -90,13 +90,13 @@ export function createMainRouter() {
   router.beforeEach(({ fullPath }) => {
     const address = fullPath.slice(1)
     if (!/^https?:/.test(address)) return true
-    // A web link, for example in the description of a mod. The host opens it in the system's browser.
+    // The address is a web link, for example in the description of a mod. The host opens it in the system's browser.
     window.open(address, 'browser')
     return false
   })
   router.afterEach(({ fullPath, query, params }, { fullPath: from }, failure) => {
     if (failure) return
-    // As JSON, because the launcher's log files contain only text.
+    // Log as JSON, because the launcher's log files contain only text.
     console.log('Router changed:', JSON.stringify({ from, to: fullPath, query, params }))
   })
   return router

@@ -1,4 +1,4 @@
-/** Removes the parameters from the page's URL, so that a reload does not apply them again. Missing ones are null. */
+/** Returns parameters of the page's URL and removes them there, so that a reload does not apply them again. Missing ones are null. */
 export function takeFromAddress(...names: string[]): (string | null)[] {
   const address = new URL(location.href)
   const values = names.map((name) => address.searchParams.get(name))

@@ -22,7 +22,7 @@ test.each([
       instanceJavaBypass: JSON.stringify({ [a]: `${folder}${separator}jre` }),
       [`instanceDefaultSource?instance=${a}`]: 'curseforge',
       [`modsUpgradePolicy:${a}`]: 'curseforge',
-      // A path outside the folder that begins with the same letters.
+      // This path is outside the moved folder, but begins with the same letters.
       other: `${from}2${oldSeparator}a`,
       selectedUserId: '1e3',
       streamerMode: 'false',

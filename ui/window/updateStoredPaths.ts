@@ -1,11 +1,11 @@
 import { tryParseJson } from '#shared/util/tryParseJson'
 
-/** Needed after the user has moved the game data folder. Checks every entry, as any page may have stored a path. */
+/** Adapts all stored paths after the user has moved the game data folder. Checks every entry, as any page may have stored a path. */
 export function updateStoredPaths(storage: Storage, from: string, to: string) {
   function movePath(path: string): string {
     const rest = path.slice(from.length)
     if (!path.startsWith(from) || !/^([\\/]|$)/.test(rest)) return path
-    // The data may have been moved from Windows to another system.
+    // Convert the separators, as the data may have been moved from Windows to another system.
     return to + (from.includes('\\') && !to.includes('\\') ? rest.replaceAll('\\', '/') : rest)
   }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { group, keepPlaces, move, synchronise, type SideBarEntry } from './arrangement.ts'
 
 const createGroup = (id: string, ...instances: string[]) => ({ id, name: id, color: '', instances })
-/** Replaces each group with the array of its instances. */
+/** Replaces each group by the array of its instances, to compare arrangements. */
 const show = (entries: SideBarEntry[]) => entries.map((entry) => (typeof entry === 'string' ? entry : entry.instances))
 
 const entries = ['/a', createGroup('g', '/b', '/c'), '/d', createGroup('h', '/e')]

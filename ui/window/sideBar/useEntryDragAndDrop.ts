@@ -12,13 +12,13 @@ const GROUP = 'group'
 interface DraggableEntry {
   id: string
   isGroup?: boolean
-  /** Whether the entry is in a group. Groups do not nest, so no other entry can be dropped into it. */
+  /** Whether the entry is an instance in a group. Groups do not nest, so no other entry can be dropped into it. */
   isMember?: boolean
 }
 
 export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
   const { move, group } = injection(kInstanceGroups)
-  /** Set while another entry is dragged over this one. */
+  /** Where another entry will go that is being dragged over this one. Undefined while there is none. */
   const dropZone = ref<DropZone>()
 
   function onDragstart(event: DragEvent) {
@@ -58,10 +58,13 @@ export function useEntryDragAndDrop(getEntry: () => DraggableEntry) {
   return { dropZone, dragAndDrop }
 }
 
-/** @param offset of the pointer from the top of the entry, as a share of its height */
+/**
+ * @param offset distance of the pointer from the top of the entry, as a share of the entry's height
+ * @param canEnter whether the dragged entry can be grouped with this one
+ */
 function getDropZone(offset: number, canEnter: boolean): DropZone {
   if (!canEnter) return offset < 0.5 ? 'before' : 'after'
-  // The zone for "into" is above the middle, because the picture is above the name.
+  // The zone for "into" is above the middle of the entry, because its picture is above its name.
   if (offset < 0.2) return 'before'
   return offset > 0.7 ? 'after' : 'into'
 }

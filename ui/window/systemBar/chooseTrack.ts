@@ -1,4 +1,4 @@
-/** Returns the index of the next track. In shuffle mode, it is any other track. */
+/** Returns the index of the next track of music. In shuffle mode, it is any other track. */
 export function chooseNextTrack(current: number, count: number, isShuffled: boolean): number {
   if (count < 2) return current
   if (!isShuffled) return (current + 1) % count
@@ -8,7 +8,7 @@ export function chooseNextTrack(current: number, count: number, isShuffled: bool
 
 export const choosePreviousTrack = (current: number, count: number) => (current - 1 + count) % count
 
-/** Returns the new index of the current track after the list has changed. If the track was removed, the one after it follows. */
+/** Returns the new index of the current track after the list of music has changed. If the track was removed, the one after it follows. */
 export function findTrackAfterChange(current: number, before: string[], now: string[]): number {
   const place = now.indexOf(before[current]!)
   if (place !== -1) return place
