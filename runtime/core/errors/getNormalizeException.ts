@@ -30,7 +30,7 @@ export async function getNormalizeException(error: unknown): Promise<Exception<a
   return payload && new NetworkException(payload, error.message, { cause: error })
 }
 
-/** If many downloads have failed for the same reason, such as a missing connection, the user sees a single failure. */
+/** Returns the common reason of several failures, such as a missing connection, if there is one. The user then sees a single failure. */
 async function getCommonException({ errors }: AggregateError): Promise<NetworkException | undefined> {
   const reasonOf = ({ code, statusCode }: NetworkExceptions & { statusCode?: number }) => `${code} ${statusCode}`
   const [first, ...others] = await Promise.all(errors.map(getNormalizeException))

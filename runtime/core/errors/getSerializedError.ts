@@ -26,7 +26,7 @@ export async function getSerializedError(value: unknown): Promise<SerializedErro
   return { ...getOwnFields(value), message: exception ? message : maskSecrets(message), stack: stack && maskSecrets(stack), name }
 }
 
-/** Errors from worker threads are already plain records. */
+/** Whether a value is an error. Errors from worker threads are plain records. */
 function isErrorLike(value: unknown): value is ErrorLike {
   return value instanceof Error || (typeof value === 'object' && typeof (value as ErrorLike).message === 'string')
 }

@@ -28,7 +28,7 @@ async function answer(protocol: LauncherProtocolHandler, request: IncomingMessag
   const { method, url: target = '/', headers } = request
   // Protection from DNS rebinding: a website can point its own domain to this machine, and could then read the answers.
   if (!LOCAL_HOST.test(headers.host ?? '')) return { status: 403, headers: {} }
-  // Other targets name a host. Without this check, the server would be an open proxy.
+  // The target has to be a path. With a host in it, this server would be an open proxy.
   if (!/^\/(?!\/)/.test(target)) return { status: 400, headers: {} }
   const url = new URL(target, 'tarq://launcher')
   // The route "/app" opens a launcher page, which can call the services. Any website could request that.

@@ -52,7 +52,7 @@ export class ObjectFactory {
     return this.entries.get(key)?.signal.promise
   }
 
-  /** Waits until the key is offered, possibly forever. */
+  /** Returns the value of a key. Waits until it is offered, possibly forever. */
   get<Value>(key: RegistryKey<Value>): Promise<Value> {
     const entry = this.entries.get(key) ?? this.createEntry(key)
     const { make } = entry

@@ -37,7 +37,7 @@ export class EncryptedSecretStorage implements SecretStorage {
     }
   }
 
-  /** Without a keyring the secret is kept in memory, and never written as plain text. */
+  /** Stores a secret. Without a keyring it is kept in memory, and never written as plain text. */
   async put(service: string, account: string, value: string): Promise<void> {
     const file = this.getFile(service, account)
     if (value) {

@@ -150,7 +150,7 @@ export class ServiceStateContainer<State extends object = any> {
     this.destroy()
   }
 
-  /** Resolves when the state is no longer updated. */
+  /** Stops updating the state from its source. Resolves when the last update has ended. */
   async stop() {
     // A state can only be stopped once it has been created.
     if (!this.state) await this.promise.catch(() => {})

@@ -3,7 +3,7 @@ import { BaseTask, CancelledError } from './BaseTask.ts'
 
 /** A task that is paused by aborting its work, and resumed by running the work again. */
 export abstract class AbortableTask<Result = unknown> extends BaseTask<Result> {
-  /** Set from a request to pause until the task is resumed or cancelled. */
+  /** Pause of the task: set from the request to pause until the task is resumed or cancelled. */
   #pausing?: { stopped: PromiseSignal<void>; resumed: PromiseSignal<void> }
 
   /** Does the work. When it runs again after a pause, it continues with what already exists. */

@@ -20,7 +20,7 @@ export interface TaskContext {
   /** @param chunkSize number of bytes or items since the last update */
   onUpdate?(task: BaseTask<any>, chunkSize?: number): void
   onSucceed?(task: BaseTask<any>, result: unknown): void
-  /** Not called for cancelled tasks. */
+  /** Called when the task has failed, but not when it was cancelled. */
   onFailed?(task: BaseTask<any>, error: unknown): void
   onPaused?(task: BaseTask<any>): void
   onResumed?(task: BaseTask<any>): void

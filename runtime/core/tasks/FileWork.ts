@@ -36,7 +36,7 @@ export class FileWork<Result> extends BaseTask<Result> {
     return this.run(next, async (part) => {
       await next()
       this.#part = part
-      // Windows see only the whole work, so the child task has no context. A cancelled one may still write until it has ended.
+      // Windows show only the whole work, so the child task reports nothing. A cancelled one may still write until it has ended.
       return part.startAndWait({}, this).finally(() => part.ended)
     })
   }

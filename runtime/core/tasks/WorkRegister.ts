@@ -26,8 +26,8 @@ export class WorkRegister {
   }
 
   /**
-   * Throws if the task conflicts with a running one. If the same task is already running, returns its result: an impatient second
-   * click would copy a game twice.
+   * Runs a task on the user's files. Throws if it conflicts with a running one. If the same task is already running, returns its
+   * result: an impatient second click would copy a game twice.
    */
   async run<Result>(task: BaseTask<Result>, files: FileUse, run: () => Promise<Result>): Promise<Result> {
     const use = await locate(files)

@@ -60,7 +60,7 @@ export class ZipTask extends StreamTask {
     await Promise.all(names.map((name) => include(name).catch(handleOnlyNotFound)))
   }
 
-  /** Reads the file's size only when the file is packed, since it may still grow. */
+  /** Adds a file that may still grow, so its size is only read when it is packed. */
   #addOpenFile(realPath: string, metadataPath: string, { mtime, mode }: Stats) {
     this.writer.addReadStreamLazy(metadataPath, { compress: !PACKED_FILE.test(realPath), mtime, mode }, (answer) => {
       answer(

@@ -3,7 +3,7 @@ export interface WorkerRequest {
   type: string
   id: number
   args: unknown[]
-  /** Ends a generator early. */
+  /** Whether to end the generator early, as no more values are needed. */
   close?: boolean
 }
 
