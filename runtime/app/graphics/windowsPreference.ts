@@ -15,7 +15,7 @@ async function run(args: string[], reg = 'reg'): Promise<string> {
   return output
 }
 
-/** Throws if no preference is stored for the program. */
+/** Reads which graphics card Windows uses for a Java. Throws if no card was chosen for it. */
 export const queryGPUStatus = (javaPath: string, reg?: string) => run(['QUERY', KEY, '/v', javaPath], reg)
 
 export const addRegistryKey = (javaPath: string, preference: GraphicsPreference, reg?: string) =>

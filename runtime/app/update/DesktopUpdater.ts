@@ -29,7 +29,7 @@ interface Release {
 
 export class DesktopUpdater implements LauncherAppUpdater {
   private readonly logger: Logger
-  /** Archive that was downloaded, but is not installed yet. */
+  /** Path of the update's archive while it is downloaded, but not installed yet. */
   private readonly pendingUpdate: string
   /** Whether the next start will use the new version. */
   private isInstalled = false

@@ -4,7 +4,7 @@ function fail(): never {
   throw new Error('No update info found')
 }
 
-/** Used if this build of the launcher has no update server. */
+/** Takes the place of the updater if this build of the launcher has no update server. */
 export const noUpdater: LauncherAppUpdater = {
   checkUpdateTask: fail,
   downloadUpdateTask: fail,
