@@ -32,7 +32,7 @@ interface ExportContext {
   worker: ResourceWorker
 }
 
-/** Digest and metadata are only set if the manifests need them. */
+/** A file of the exported modpack. Digest and metadata are only set if the manifests need them. */
 interface ExportedFile extends ExportedModpackFile {
   realPath: string
   sha1: string
@@ -91,7 +91,7 @@ async function createArchive(context: ExportContext, options: ExportModpackOptio
   return task
 }
 
-/** Adds the name, author and versions that the user has entered for the modpack. */
+/** Describes the modpack for its manifests: the instance with the name, author and versions that the user has entered. */
 function describeInstance({ instance, version }: ExportContext, options: ExportModpackOptions): Instance {
   return {
     ...instance,

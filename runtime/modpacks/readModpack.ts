@@ -60,7 +60,7 @@ const withPublicSources = (file: InstanceFile): InstanceFile => ({
   downloads: file.downloads?.filter(isHttpUrl),
 })
 
-/** Throws if the disk has too little space. A small archive can unpack to a huge size. */
+/** Throws if the disk has too little space for a modpack's files. A small archive can unpack to a huge size. */
 async function requireSpace(files: InstanceFile[], disk: string) {
   const size = files.filter(isArchiveFile).reduce((sum, file) => sum + file.size!, 0)
   const { bavail, bsize } = await statfs(disk)

@@ -8,7 +8,7 @@ import { parseJson } from '../../files/parseJson.ts'
 /** Content of `minecraftinstance.json`, in which the CurseForge app describes an instance. */
 interface CurseforgeInstance {
   name: string
-  /** Only set if the instance was created from a modpack. */
+  /** Manifest of the modpack from which the instance was created, if there was one. */
   manifest?: CurseforgeModpackManifest | null
   gameVersion?: string
   /** Mod loader, such as "forge-47.1.0" or "fabric-0.15.11-1.20.1". Old versions of the app wrote its fields with capitals. */

@@ -116,7 +116,7 @@ async function readProfileList(path: string): Promise<LauncherProfile[]> {
 const isSameGame = (one: LauncherProfile, other: LauncherProfile) =>
   (['type', 'name', 'lastVersionId', 'gameDir'] as const).every((field) => (one[field] ?? '') === (other[field] ?? ''))
 
-/** Whether the fields have the right types. An invalid profile must not prevent the import of the others. */
+/** Whether the fields of a profile have the right types. An invalid profile must not prevent the import of the others. */
 const isReadable = (profile: LauncherProfile | null): profile is LauncherProfile =>
   !!profile && [profile.gameDir, profile.lastUsed].every((value) => typeof (value ?? '') === 'string')
 

@@ -124,7 +124,10 @@ export abstract class InstanceExporter {
     await this.end()
   }
 
-  /** Files of earlier exports. Linked folders are ignored, as users link worlds and mods of instances into servers. */
+  /**
+   * Reads which files earlier exports have written. Those in linked folders are ignored, as users link worlds and mods of
+   * instances into servers.
+   */
   async #readRecord(): Promise<ExportRecord> {
     const entries = Object.entries(parseRecord(await this.read(EXPORT_RECORD)))
     const folders = [...new Set(entries.map(([path]) => getTopFolder(path)))]

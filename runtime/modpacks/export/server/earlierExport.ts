@@ -45,7 +45,7 @@ export const isChangedThere = (there: FileState, ...known: (FileState | undefine
 export type Worlds = Map<string, 'world' | 'playedWorld'>
 
 /**
- * Throws if a world would overwrite one that was played on the server.
+ * Finds the worlds of an export. Throws if one would overwrite a world that was played on the server.
  * @param earlier files of the last export
  * @param files files of this export
  * @param look returns the state of a file in the server's folder

@@ -12,7 +12,10 @@ type QueueItem = { to: string } & ({ from: string } | { content: string })
 /** Number of files that are uploaded at once. More would only use more memory. */
 const CONCURRENCY = 64
 
-/** Larger chunks than the default of 32 KB need fewer messages. If a server accepts less, it gets each chunk in parts. */
+/**
+ * Upload of a file in chunks. Larger ones than the default of 32 KB need fewer messages. If a server accepts less, it gets each
+ * chunk in parts.
+ */
 const CHUNKS = { chunkSize: 128 * 1024, concurrency: 16 }
 
 /** Exports a server to a folder of another machine. Files that are there already are not uploaded again. */
@@ -61,7 +64,7 @@ export class SSHInstanceExporter extends InstanceExporter {
     return this.#call((done) => this.sftp.unlink(this.#getRemotePath(path), done))
   }
 
-  /** Undefined if the remote file does not exist. */
+  /** Reads size and time of a remote file; undefined if it does not exist. */
   stat(path: string): Promise<Stats | undefined> {
     return new Promise((resolve) => this.sftp.stat(path, (error, stats) => resolve(error ? undefined : stats)))
   }
