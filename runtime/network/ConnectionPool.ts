@@ -33,7 +33,7 @@ export class ConnectionPool {
   private readonly clients = new Set<Client>()
   private readonly free: Client[] = []
   private readonly queue: QueuedRequest[] = []
-  /** Clients whose connection has already answered a request. */
+  /** Clients whose connection has already answered a request, so that the server may have closed it since. */
   private readonly reused = new WeakSet<Client>()
   /** Clients whose connection has failed. They get no further request. */
   private readonly failed = new WeakSet<Client>()

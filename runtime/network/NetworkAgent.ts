@@ -46,7 +46,7 @@ export class NetworkAgent extends Dispatcher {
 
 type Headers = Record<string, string | string[] | undefined>
 
-/** The HTTP client accepts headers as a record, as pairs, or as a list in which names and values alternate. */
+/** Converts headers to a record. The HTTP client also accepts pairs, or a list in which names and values alternate. */
 function toRecord(headers: Dispatcher.DispatchOptions['headers']): Headers {
   if (!headers) return {}
   if (!(Symbol.iterator in headers)) return { ...headers } as Headers

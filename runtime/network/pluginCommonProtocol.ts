@@ -7,7 +7,7 @@ import type { ProtocolContext } from '../core/protocol/LauncherProtocolHandler.t
 /** Headers of a single connection, which are not forwarded. */
 const CONNECTION_HEADERS = ['connection', 'content-length', 'host', 'keep-alive', 'te', 'trailer', 'transfer-encoding', 'upgrade']
 
-/** Pages get no details of a failed request. Problems that the user can solve are therefore sent as an answer. */
+/** Explains a failed request to the page if the user can solve the problem. Of other failures, pages get no details. */
 function answerObstacle(error: unknown): Response {
   const status = isExceptionOf(NetworkException, error) && 'statusCode' in error.exception && error.exception.statusCode
   if (isObstacle(status)) return new Response(null, { status })

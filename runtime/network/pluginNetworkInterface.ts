@@ -11,7 +11,7 @@ import { kDownloadOptions, kNetworkInterface } from './keys.ts'
 import { NetworkAgent } from './NetworkAgent.ts'
 import { RangePolicy } from './RangePolicy.ts'
 
-/** The first request waits at most so long for the first page, in ms. */
+/** Maximum time that the first request waits until the first page is shown, in ms. */
 const FIRST_PAGE_TIMEOUT = 1000
 
 /** Provides `app.fetch` and the connections of downloads. */

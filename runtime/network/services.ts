@@ -65,7 +65,7 @@ export const FILE_STORAGE_MIRRORS: string[] = []
 /** Java agent that lets the game use other authentication servers than the official one. */
 export const AUTHLIB_INJECTOR = 'https://authlib-injector.yushi.moe'
 
-/** The oldest account files contain only the host of this authentication server. */
+/** Authentication server LittleSkin. The oldest account files contain only its host. */
 export const LITTLESKIN_ACCOUNTS = 'https://littleskin.cn/api/yggdrasil'
 
 /** Offers builds of the game's account library that load skins from Ely.by. */
@@ -84,7 +84,7 @@ export const FLIGHT_SERVICES: string[] = []
 /** URL of the update server, with "/auto" at the end. `npm run pack` creates its files. Empty: no updates. */
 export const UPDATE_BASE_URL = process.env.UPDATE_BASE_URL ?? ''
 
-/** Page to install a new version by hand, and file for the Windows App Installer. */
+/** URLs of the page from which users install a new version by hand, and of the file for the Windows App Installer. */
 export const DOWNLOAD_PAGE = process.env.DOWNLOAD_PAGE ?? ''
 export const APP_INSTALLER_FILE = process.env.APP_INSTALLER_FILE ?? ''
 

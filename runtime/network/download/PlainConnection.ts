@@ -120,7 +120,7 @@ export class PlainConnection {
     this.socket.destroy()
   }
 
-  /** Waits for this many bytes, and returns all that have arrived. */
+  /** Waits for this many bytes from the server, and returns all that have arrived. */
   private read(size: number): Promise<Buffer[]> {
     return new Promise((resolve, reject) => {
       this.reader = { size, resolve, reject }
@@ -156,14 +156,14 @@ function getBodySize(head: string, isPart: boolean): number {
   return Number(size)
 }
 
-/** Waits for the connection. Its timeout for silence stays set. */
+/** Waits until a connection is open. Its timeout for silence stays set. */
 function opened(socket: Socket, event = 'connect'): Promise<Socket> {
   const silence = Object.assign(new Error('The server is silent'), { code: 'UND_ERR_BODY_TIMEOUT' })
   socket.setTimeout(TIMEOUT, () => socket.destroy(silence))
   return heard(socket, event).then(() => socket)
 }
 
-/** Waits for an event. A proxy without a network just closes the connection, which is no error to Node. */
+/** Waits for an event of a connection. A proxy without a network just closes it, which is no error to Node. */
 function heard(socket: Socket, event: string): Promise<Buffer | undefined> {
   return new Promise((resolve, reject) => {
     socket

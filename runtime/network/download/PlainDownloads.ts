@@ -27,7 +27,7 @@ interface PlainDownloadSettings extends PlainConnectionOptions {
 export class PlainDownloads {
   private readonly queue: number[]
   private readonly left: number[] = []
-  /** Number of bytes on the disk, by the position of the file in the list. */
+  /** Number of bytes that are on the disk for each file, by its position in the list. */
   private readonly arrived = new Map<number, number>()
   private readonly open = new Map<PlainConnection, string>()
   private readonly failures = new Map<string, number>()

@@ -154,7 +154,7 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     return end === -1 ? Infinity : end + 1 - start
   }
 
-  /** Writes all received data, and ends the request if it has an outcome. */
+  /** Writes all received data, and then ends the request if no more data is accepted. */
   private async write() {
     if (this.isWriting) return
     this.isWriting = true
