@@ -35,7 +35,7 @@ function isUsed(file, name) {
   return taken.get(file)?.includes(name) || readers.get(file)?.some((text) => new RegExp(`\\b${name}\\b`).test(text))
 }
 
-/** Names that an exported declaration defines. */
+/** Returns the names that an exported declaration defines. */
 function listNames({ id, declarations = [] }) {
   return id ? [id] : declarations.flatMap(({ id }) => (id.type === 'ObjectPattern' ? id.properties.map(({ value }) => value) : [id]))
 }

@@ -96,7 +96,7 @@ const judge = (what: string, value: number, unit: string, most: number): Measure
   isMet: value <= most,
 })
 
-/** Attacks until the time is over. Reconnects whenever the launcher closes the connection. */
+/** Attacks a launcher until the time is over. Reconnects whenever the launcher closes the connection. */
 async function meetLiar(launcher: Launcher, lie: string, group: string, end: number) {
   while (Date.now() < end) {
     const id = await launcher.call('PeerServiceKey', 'initiate')

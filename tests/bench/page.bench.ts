@@ -31,7 +31,7 @@ export default () =>
     ]
   })
 
-/** Compressed size of all scripts that the page has loaded, in bytes. */
+/** Returns the compressed size of all scripts that the launcher's page has loaded, in bytes. */
 async function measureScripts(page: Page): Promise<number> {
   const addresses = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   const names = new Set(addresses.filter((address) => address.endsWith('.js')).map((address) => basename(address)))

@@ -83,7 +83,7 @@ class JavapClass {
     }
   }
 
-  /** Describes the attributes whose names are indented by the given number of spaces. */
+  /** Describes the attributes of a class, field or method, whose names are indented by the given number of spaces. */
   #describeAttributes(lines: string[], indent: number) {
     const attributes: string[] = []
     const handlers: string[] = []
@@ -240,7 +240,7 @@ class JavapClass {
     return `${sort} ${numbers ?? ''} [${path.replaceAll(', ', ',')}]`
   }
 
-  /** Parses an annotation such as `#125(#131=I#144)`. */
+  /** Parses an annotation in the output of javap, such as `#125(#131=I#144)`. */
   #annotation(cursor: Cursor): string {
     const type = this.#text(cursor.take(/#\d+/))
     cursor.take(/\(/)
@@ -296,7 +296,7 @@ class JavapClass {
     return `${this.#text(name)}${this.#text(type)}`
   }
 
-  /** Text of a constant, or of the constant to which it refers. */
+  /** Returns the text of a constant in the class file, or of the constant to which it refers. */
   #text(index: string): string {
     if (index === '' || index === '#0') return ''
     const { kind, content } = this.#constants.get(index)!
@@ -307,12 +307,12 @@ class JavapClass {
     return `@${this.#place(offset)}`
   }
 
-  /** Number of the instruction at an offset. For the end of the code, the number of all instructions. */
+  /** Returns the number of the instruction at an offset in the method's code. For the end of the code, the number of all instructions. */
   #place(offset: string | number): number {
     return this.#places.get(Number(offset)) ?? this.#places.size
   }
 
-  /** Lines below a title that are indented further than the title. */
+  /** Returns the lines of javap's output below a title that are indented further than the title. */
   #section(lines: string[], title: string): string[] {
     const start = lines.indexOf(title) + 1
     if (start === 0) return []
@@ -371,7 +371,7 @@ function readTable(lines: string[]): string[][] {
   return lines.slice(1).map((line) => line.trim().split(/ +/))
 }
 
-/** Shows a literal with its type in front, such as `int 5`. */
+/** Shows a Java literal with its type in front, such as `int 5`. */
 function showTypedLiteral(text: string): string {
   const [, kind, literal] = /^(\S+) ?(.*)$/s.exec(text)!
   return showLiteral(kind, literal)

@@ -15,7 +15,7 @@ export interface Display {
 export async function startDisplay(size = '1280x800'): Promise<Display> {
   const server = start('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'])
   const name = `:${await firstLine(server)}`
-  // The window manager runs this command when it is ready.
+  // openbox runs this command when it is ready to manage windows.
   const manager = start('openbox', ['--sm-disable', '--startup', 'echo ready'], { ...process.env, DISPLAY: name })
   await firstLine(manager)
   return {

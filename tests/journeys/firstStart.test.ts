@@ -44,7 +44,7 @@ journey('a player signs in on the first start, and again when the server has for
     await signIn('open barley')
     await launcher.see('Invalid credentials')
 
-    // If the server does not answer, the user can cancel and sign in again at once.
+    // If the sign-in server does not answer, the user can cancel and sign in again at once.
     world.disturb(/authenticate/, { delay: 600_000 }, 1)
     await signIn('open sesame')
     await launcher.see('Cancel')

@@ -28,7 +28,7 @@ async function press(page: Page, name: string, place = '') {
 const pressInDialog = (page: Page, name: string) => press(page, name, '.v-dialog')
 
 async function copy(page: Page) {
-  // The token changes until all ICE candidates are known.
+  // The token for the other player changes until all ICE candidates are known.
   await page.waitForSelector('.v-dialog [role=progressbar]', { hidden: true })
   await pressInDialog(page, 'Copy')
   await page.waitForSelector('.v-dialog ::-p-text(Copied!)')

@@ -128,7 +128,7 @@ journey('games come over from every other launcher with their mods and worlds, a
 
       await page.locator(`nav [aria-label="${title}"]`).click()
       await page.waitForSelector(`nav [aria-label="${title}"][aria-current]`)
-      // Only the first launcher's import includes the version, without its libraries.
+      // The import from the first launcher includes the game's version without its libraries, which then have to be installed.
       if (index === 0) await install(page)
       await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').click()
       await expect.poll(getProcesses).toMatchObject([{ ready: true, options: { gameDirectory: path } }])

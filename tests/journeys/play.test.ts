@@ -82,7 +82,7 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     await expect.poll(async () => (await getInstance()).playtime).toBeGreaterThan(0)
     expect((await getInstance()).lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
 
-    // The command in front of the game saves the game's output.
+    // Script that the test sets as the command in front of the game's command line. It saves the game's output.
     const [recorder, record] = [home.path('record.cjs'), home.path('output.txt')]
     await writeFile(recorder, RECORDER)
     await launcher.call('InstanceService', 'editInstance', { instancePath: path, prependCommand: `"${process.execPath}" "${recorder}" "${record}"` })

@@ -58,7 +58,7 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
 
   await page.locator(`#left-pane [aria-label="${name}"]`).click({ button: 'right' })
   await page.waitForSelector('.v-menu .text')
-  // The name of the action stays readable even if the world has a long name.
+  // The names of actions in the menu stay readable even if the world has a long name.
   const widths = await page.$$eval('.v-menu .text > :first-child', (parts) => parts.map(({ clientWidth }) => clientWidth))
   expect(Math.min(...widths)).toBeGreaterThan(50)
   await page.locator('.v-menu ::-p-text(Delete)').click()

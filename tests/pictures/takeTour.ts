@@ -89,7 +89,7 @@ export async function takeTour(language: string, wanted: string[]) {
         (home) => home.skipSetup(settings),
         (stage) => play(stage, empty),
       )
-    // No proxy listens on this port, so the launcher has no network connection.
+    // The launcher's proxy setting names a port on which nothing listens, so the launcher has no network connection.
     if (offline.length)
       await visit(
         {},

@@ -6,7 +6,10 @@ import { isWine } from '../wine/driver.ts'
 
 export const isWindows = process.platform === 'win32'
 
-/** On Windows, symbolic links to files need developer mode or an administrator. Wine only pretends to create them. */
+/**
+ * Whether tests can create symbolic links to files. On Windows, that needs developer mode or an administrator, and Wine only
+ * pretends to do it.
+ */
 export const canLink = probe((folder) => {
   symlinkSync('target', join(folder, 'link'), 'file')
   return readlinkSync(join(folder, 'link')) === 'target'

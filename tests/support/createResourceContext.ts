@@ -11,7 +11,10 @@ import type { ResourceParseRequest } from '#runtime/resources/parsers/ResourceTy
 import type { ResourceContext } from '#runtime/resources/ResourceContext'
 import { createTestFolder } from './folders.ts'
 
-/** Creates a resource index that parses files in this thread. Its functions are mocks, so that tests can count their calls. */
+/**
+ * Creates the launcher's index of mods, packs and worlds for tests. It parses files in this thread, and its functions are mocks,
+ * so that tests can count their calls.
+ */
 export async function createResourceContext(root = createTestFolder(), data = createTestFolder()) {
   const logger = { log: vi.fn(), warn: vi.fn(), error: vi.fn() }
   const db = createDatabase<ResourceTables>(await createFileDialect(join(data, 'resources.sqlite')), logger)

@@ -48,7 +48,7 @@ export async function createPeerSide(name: string, callBrowser?: (address: strin
   const textures = { SKIN: { url: 'http://192.168.0.1/' } }
   await hub.setUserInfo({ id: name, name, avatar: `https://skins.example.com/${name}`, textures, userId: 'name@mail' } as any)
   const connection = () => state.connections[0] as PeerConnection | undefined
-  /** Manifest of the instance that the friend shares, as a page receives it. */
+  /** Returns the manifest of the instance that the other player shares, as a page receives it. */
   const readManifest = async (): Promise<InstanceManifest | undefined> => {
     const packed = await hub.getSharedManifest(connection()!.id)
     return packed && JSON.parse(`${gunzipSync(packed)}`)

@@ -20,6 +20,6 @@ export function serveToPage(services: Record<string, Methods>, globals: object =
   vi.stubGlobal('window', Object.assign(new EventTarget(), { serviceChannels: { open } }, globals))
   vi.stubGlobal('document', new EventTarget())
 
-  /** Sends a service's event to the page. */
+  /** Sends an event of a stand-in service to the page's code. */
   return { emit: (key: string, event: string, payload?: unknown) => void events.get(key)?.emit(event, copy(payload)) }
 }

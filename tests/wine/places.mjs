@@ -1,4 +1,4 @@
-// Folders of this clone's Wine installation, and the conversion of paths between Windows and Linux.
+// This file has the folders of this clone's Wine installation, and converts paths between Windows and Linux.
 import { existsSync, readdirSync } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
 
@@ -7,7 +7,7 @@ export const FOLDER = resolve(import.meta.dirname, '../../dist/wine')
 export const PREFIX = join(FOLDER, 'prefix')
 export const STAND_IN = join(FOLDER, 'standIn.exe')
 
-/** Letters of second drives: each journey that runs in parallel has its own. */
+/** Letters of second Windows drives. Each journey that runs in parallel has its own. */
 export const SECOND_DRIVES = ['D', 'E', 'F', 'G']
 
 /** Linux folder of a Windows drive. Drive Z is the root folder of Linux. */

@@ -44,7 +44,7 @@ export function serveMicrosoft(world: World, { username = 'alex@mail.example', n
     refreshTokens: new Set<string>(),
     /** Access tokens that the stand-ins for the game's services accept. */
     gameTokens: new Set<string>(),
-    /** Lifetime of new access tokens for the game, in seconds. */
+    /** Lifetime of the access tokens that the stand-in creates for the game, in seconds. */
     lifetime: 86_400,
   }
   const codes = new Map<string, Grant>()

@@ -14,7 +14,7 @@ const openMultiplayer = async (stage: Stage) => {
   return window
 }
 
-/** Opens a dialog to connect. While a player is connected, its button is in a menu. */
+/** Opens the dialog for connecting to a player by token. While a player is connected, its button is in a menu. */
 async function connectManually(window: Stage, way: 'initiateConnection' | 'joinManual') {
   await window.press('multiplayer.manualConnect')
   await window.pressText(`multiplayer.${way}`, '.v-menu')
@@ -28,7 +28,7 @@ const initiate = async (stage: Stage) => {
   return window
 }
 
-/** The other player, shared by all pictures that need one. */
+/** The other player's launcher, shared by all pictures that need one. */
 let friend: { launcher: Launcher; home: Home } | undefined
 
 async function meetFriend({ backstage }: Stage): Promise<Launcher> {
