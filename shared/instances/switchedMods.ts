@@ -8,7 +8,7 @@ export const getSwitchedPath = (path: string) => (isOff({ path }) ? getPathWhenO
 
 export const getPathWhenOn = (path: string) => (isOff({ path }) ? path.slice(0, -DISABLED.length) : path)
 
-/** Path of the enabled mod in lower case, as some file systems ignore the case. */
+/** Name by which a mod is recognised, enabled or disabled: its path when enabled, in lower case, as some file systems ignore the case. */
 export const getModName = ({ path }: { path: string }) => getPathWhenOn(path).toLowerCase()
 
 /** Tells whether a file has one of these paths, enabled or disabled. */

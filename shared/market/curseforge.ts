@@ -123,7 +123,7 @@ export interface CurseforgeFile {
   /** Download URL of the file. Empty if the author allows downloads only through CurseForge's own app. */
   downloadUrl?: string | null
   hashes: { algo: HashAlgo; value: string }[]
-  /** Game versions, mixed with names of mod loaders. */
+  /** Game versions and mod loaders that the file supports, in one list. */
   gameVersions: string[]
   sortableGameVersions?: { gameVersionName: string; gameVersion?: string }[]
   dependencies: { modId: number; relationType: FileRelationType }[]

@@ -33,7 +33,7 @@ export function describeClass(bytes: Uint8Array): string[] {
 /** Tags of constants in a class file that are values: Integer, Float, Long, Double, Class, String, MethodHandle, MethodType and Dynamic. */
 const CONSTANT_TAGS = [3, 4, 5, 6, 7, 8, 15, 16, 17]
 
-/** Descriptors of the primitive types, by the number of their sort. */
+/** Java's one-letter codes for the primitive types, by the number that the class reader gives each type. */
 const PRIMITIVES = 'VZCBSIFJD'
 
 function showConstant(constant: Constant): string {

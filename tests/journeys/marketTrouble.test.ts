@@ -5,7 +5,7 @@ import { serveMarkets } from '../world/markets/serveMarkets.ts'
 import { NEWEST, serveMinecraft } from '../world/minecraft.ts'
 import { World } from '../world/World.ts'
 
-/** A description that tries to run scripts, to cover the window, and to send requests to the launcher and other servers. */
+/** Description of a market project that tries to run scripts, to cover the window, and to send requests to the launcher and other servers. */
 const HOSTILE = `<style>* { display: none !important }</style><b>Readable</b>
   <script>window.isTaken = true</script><img src="x" onerror="window.isTaken = true"><svg onload="window.isTaken = true"></svg>
   <div style="position: fixed; inset: 0; z-index: 9999">cover</div><img src="http://launcher/v1/modrinth/user?picture">
