@@ -191,7 +191,7 @@ export class CodeReader extends FrameReader {
     if (position !== end) throw new Error('The class file is damaged: the last instruction of a method is cut off.')
   }
 
-  /** Visits the exception handlers and returns the offset after the table. */
+  /** Visits the exception handlers and returns the offset after their table. */
   #readExceptionTable(methodVisitor: MethodVisitor, { labels, buffer }: Context, offset: number): number {
     const count = this.readUnsignedShort(offset)
     offset += 2

@@ -1,4 +1,4 @@
-/** Throws if the value is missing or empty. */
+/** Throws if a value is missing or empty. */
 export function assert(value: unknown): asserts value {
   if (!value) throw new Error('nullptr')
 }

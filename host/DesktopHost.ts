@@ -85,7 +85,7 @@ export interface DesktopHost extends EventEmitter<DesktopHostEvents> {
   isOnBatteryPower(): Promise<boolean>
 }
 
-/** Programs of `bridge/` that can be installed into a window's page. They run before the page does. */
+/** Scripts of `bridge/` that can run in a window's page, before the page's own scripts. */
 type BridgeKind = 'main' | 'browse' | 'monitor' | 'multiplayer' | 'migration' | 'optifine'
 
 export interface WindowOptions {

@@ -64,7 +64,7 @@ export class StateMirrors {
       const copies = this.mirrors.get(id)?.copies ?? []
       this.mirrors.delete(id)
       this.early.delete(id)
-      // Copies are left if the main process itself has ended the state.
+      // Copies are left if the main process itself has ended the state. Their page is told.
       for (const copy of copies) copy.deref()?.emit('ended')
     })
     connection.on('state-validating', ({ id, semaphore }: { id: string; semaphore: number }) => {

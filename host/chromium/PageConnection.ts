@@ -117,7 +117,7 @@ export class PageConnection extends EventEmitter<PageConnectionEvents> {
     }
   }
 
-  /** The messages that the page is to fetch at this URL, if there are any. */
+  /** Messages that the page has been told to fetch at this URL, if there are any. */
   getOffered(url: string): string | undefined {
     return this.offered.get(url)
   }

@@ -202,7 +202,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     await this.browser.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds: { windowState } })
   }
 
-  /** Resolves when the window has reached the state, or after the timeout. */
+  /** Resolves when the window has reached a state, such as "maximized", or after the timeout. */
   private async waitForState(isReached: (state?: State) => boolean) {
     const deadline = Date.now() + CHANGE_TIMEOUT
     while (Date.now() < deadline && !isReached((await this.readBounds())?.windowState)) await sleep(10)

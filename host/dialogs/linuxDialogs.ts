@@ -51,7 +51,7 @@ const kdialogDialogs: SystemDialogs = {
   },
 }
 
-/** Prefers the dialogs that suit the user's desktop. Resolves with nothing if no program for dialogs is installed. */
+/** Chooses the program for dialogs that suits the user's desktop. Resolves with nothing if none is installed. */
 export async function findLinuxDialogs(): Promise<SystemDialogs | undefined> {
   const known = { zenity: zenityDialogs, kdialog: kdialogDialogs }
   const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE')

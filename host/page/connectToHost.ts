@@ -9,7 +9,7 @@ type Listener = (...args: any[]) => void
 export function connectToHost(): Send {
   const globals = window as any
   const post: (text: string) => void = globals[BINDING]
-  // Scripts of the page must not find this function.
+  // Delete the function that sends messages to the launcher: scripts of the page must not find it.
   delete globals[BINDING]
   const send: Send = (message) => post(encode(message))
 
@@ -49,7 +49,7 @@ export function connectToHost(): Send {
       }),
   }
 
-  // Scripts of the page may replace `fetch` later.
+  // Keep the original `fetch`, as scripts of the page may replace it later.
   const { fetch } = window
   const pageObject: PageObject = {
     receive(texts) {
@@ -57,7 +57,7 @@ export function connectToHost(): Send {
         try {
           receive(decode(text))
         } catch (error) {
-          // An error in one listener must not keep the other messages from theirs.
+          // An error in one listener for messages must not stop the others.
           reportError(error)
         }
       }

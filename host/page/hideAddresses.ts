@@ -16,7 +16,7 @@ export function hideAddresses() {
   }
   const show = (link: HTMLAnchorElement) => {
     if (!link.dataset.address || link.matches(':hover, :focus')) return
-    // The page may have set a new `href` meanwhile.
+    // The page may have set a new `href` while the old one was removed.
     if (!link.hasAttribute('href')) link.href = link.dataset.address
     delete link.dataset.address
   }

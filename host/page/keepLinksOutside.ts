@@ -37,7 +37,7 @@ function listenAtEnd(type: 'click' | 'auxclick', listener: (event: MouseEvent) =
       way.abort()
       listener(event)
     }
-    // Added now, these listeners run after those that the page has added.
+    // Added only now, these listeners run after those of the page.
     for (const step of event.composedPath()) step.addEventListener(type, onStep, { signal: way.signal })
   }
   window.addEventListener(type, onStart, { capture: true })

@@ -18,7 +18,7 @@ export async function connectToSessionBus(): Promise<MessageBus | undefined> {
   return new Promise((resolve) => {
     const bus = sessionBus()
     bus.once('connect', () => resolve(bus))
-    // Errors of the bus are ignored: they cost no more than an icon.
+    // Errors of the D-Bus are ignored: they cost no more than an icon.
     const emitter: EventEmitter = bus
     emitter.on('error', () => resolve(undefined))
     setTimeout(() => resolve(undefined), PATIENCE).unref()

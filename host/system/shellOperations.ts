@@ -34,7 +34,7 @@ export const shellOperations: DesktopShellOperations = {
 async function openWithSystem(target: string): Promise<string> {
   const { default: open } = await import('open')
   const child = await open(target)
-  // On Windows, the program has already ended.
+  // On Windows, the program that opens it has already ended.
   if (child.exitCode === null) await Promise.race([once(child, 'exit'), sleep(REFUSAL_TIME)])
   return child.exitCode ? `The system cannot open ${target}` : ''
 }

@@ -37,7 +37,7 @@ function createDesktopEntry(scheme: string, title: string, windowClass: string):
     Exec: `${formatCommand(getProgramCommand())} %u`,
     StartupWMClass: windowClass,
     MimeType: `${type};`,
-    // The entry is only for links. The user can add the launcher to the menu.
+    // The entry is only for links, and not shown in the desktop's menu. The user can add the launcher there.
     NoDisplay: 'true',
   })
   return {

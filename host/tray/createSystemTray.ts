@@ -38,7 +38,7 @@ export async function createSystemTray(options: TrayOptions): Promise<Tray | und
   return {
     update(changes) {
       const wanted = (current = { ...current, ...changes })
-      // Updates run one after another. Otherwise, one that reads its icon slowly could overwrite a newer one.
+      // Updates of the icon run one after another. Otherwise, one that reads its image slowly could overwrite a newer one.
       updated = updated.then(async () => {
         const menu = await describe(wanted)
         send({ type: 'update-menu', menu })

@@ -215,7 +215,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
       const packs = typeof value === 'string' ? JSON.parse(value) : value
       if (Array.isArray(packs)) return packs
     } catch {
-      // The text is not JSON. This is reported below, like any other value that is no list.
+      // The list of packs is not JSON. This is reported below, like any other value that is no list.
     }
     this.error(new AnyError('InvalidOptionsResourcePacks', `${value}`))
     return []

@@ -62,7 +62,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   #endWatch = () => {}
 
   // These functions are properties, so that pages cannot call them.
-  /** Adds the instance in a folder to the list. Returns whether there is one. */
+  /** Adds the instance in a folder to the list of instances. Returns whether there is one. */
   readonly loadInstance = async (path: string): Promise<boolean> => {
     requireString(path)
     const folder = this.#folders.getPathUnder(path.trim())
@@ -255,7 +255,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     for (const path of new Set([...known, ...(await this.#folders.list())])) await this.#follow(path)
   }
 
-  /** Updates the list after the user has renamed, deleted or restored an instance's folder in a file manager. */
+  /** Updates the list of instances after the user has renamed, deleted or restored a folder in a file manager. */
   async #follow(path: string, delay = FIRST_DELAY) {
     // Wait until the launcher has deleted the instance. If that fails, the folder is back.
     await this.mutex.of(LockKey.instanceRemove(path)).runExclusive(async () => {
@@ -315,7 +315,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     return this.state.instances.find((instance) => instance.path === path)
   }
 
-  /** Finds an instance by a path from outside the list, as some disks ignore case. */
+  /** Finds an instance by a path that may be spelled in another way, as some disks ignore case. */
   #findAt(path: string): Instance | undefined {
     return this.#find(path) ?? this.state.instances.find((instance) => isSamePath(instance.path, path))
   }
@@ -390,7 +390,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
 
   async #deleteFolder(instance: Instance) {
     const { path } = instance
-    // Cancel work that waits for this folder, as it will not exist any more.
+    // Cancel work that waits for the instance's folder, as it will not exist any more.
     this.mutex.of(LockKey.instance(path)).cancel()
     try {
       // Remove the instance from the list before its files are deleted, so that it cannot be launched meanwhile.
@@ -439,7 +439,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
   }
 }
 
-/** Whether the folder has the instance's name, with or without a number. */
+/** Whether an instance's folder has the instance's name, with or without a number. */
 function hasOwnFolder({ path, name }: Instance): boolean {
   const [folder, wanted] = [basename(path), toGameFileName(name)]
   return folder.startsWith(wanted) && /^\d*$/.test(folder.slice(wanted.length))

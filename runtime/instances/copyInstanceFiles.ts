@@ -61,7 +61,7 @@ export async function copyInstanceFiles(source: string, target: string, next: ()
     // Packs behind a link are not copied, as all instances share them.
     if (!stats || (stats.isSymbolicLink() && basename(from) !== 'mods')) return
     await makeFolder(to)
-    // One at a time: a link that waits for many copies would exceed its timeout, and be replaced by a copy.
+    // Link one file at a time: a link that waits for many copies would exceed its timeout, and be replaced by a copy.
     for (const name of await readdir(from)) {
       await take(join(from, name), async () => {
         const [path, copy] = [await realpath(join(from, name)), join(to, name)]

@@ -10,7 +10,7 @@ import { isSamePath } from '../files/isSamePath.ts'
 export function watchFiles(root: string, files: string[], onChange: (file: string, isThere: boolean) => unknown, onError: (error: Error) => void): FSWatcher {
   const patterns = files.map((file) => file.split('/'))
   const getNames = (path: string) => relative(root, path).split(sep)
-  /** Names in a path, as the pattern spells them, as some disks ignore case. Undefined if no pattern matches. */
+  /** Splits a path into names as in the watched paths, as some disks ignore case. Undefined if the path is not watched. */
   function recognise(path: string) {
     const names = getNames(path)
     const isMatch = (pattern: string[]) =>

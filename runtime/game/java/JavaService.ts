@@ -104,7 +104,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     await this.initialize()
     const path = getJavaExeFilePath(await this.#install(target, forceZulu), this.app.platform)
     await validateJavaPath(path)
-    // Run the Java even if it is in the list already: only that proves that the new files work.
+    // Run the Java even if the list of runtimes has it already: only that proves that the new files work.
     const java = await this.#probe(path)
     if (!java) throw new AnyError('InstallDefaultJavaError', 'Fail to install java', {}, { path })
     return java
@@ -159,7 +159,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     return isWhole ? resolveJava(path) : undefined
   }
 
-  /** Updates the executable's entry in the list. Returns undefined if it is not a working Java. */
+  /** Updates a Java in the list of runtimes. Returns undefined if it does not work. */
   async #probe(path: string): Promise<JavaRecord | undefined> {
     const found = await this.#run(path)
     if (found) {

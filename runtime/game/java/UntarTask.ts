@@ -10,7 +10,7 @@ import { isWithoutLinks } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { isInside } from '../../files/resolveInside.ts'
 
-/** Unpacks into an empty folder. Skips entries and links that lead outside of the folder. */
+/** Unpacks a tar archive into an empty folder. Skips entries and links that lead outside of the folder. */
 export class UntarTask extends StreamTask {
   readonly #stop = new AbortController()
 

@@ -29,7 +29,7 @@ export function installZuluJavaTask(build: ZuluBuild, destination: string, major
       // An interrupted install may have left files.
       await removeFolder(folder)
       await mkdir(folder)
-      // All entries lie in one folder that has the archive's name.
+      // All entries of a Zulu archive lie in one folder that has the archive's name.
       const topFolder = basename(build.url).replace(/\.(tar\.gz|zip)$/, '/')
       const getName = (entryName: string) => (entryName.startsWith(topFolder) ? entryName.slice(topFolder.length) : entryName)
       if (archive.endsWith('.zip')) await unzip(this, archive, folder, getName)

@@ -2,7 +2,7 @@ export interface JavaVersionNumber {
   /** Version as the runtime prints it, such as "1.8.0_302", "17.0.8" or "21". */
   version: string
   majorVersion: number
-  /** Number of the update, or -1 if the version has none. */
+  /** Number of the update, such as 302 in "1.8.0_302", or -1 if the version has none. */
   patch: number
 }
 

@@ -54,7 +54,7 @@ const isExecutable = (path: string) =>
     () => false,
   )
 
-/** Device and inode of a file, as several paths may lead to it. Undefined if the file is missing. */
+/** Device and inode of a file, to recognise it under several paths. Undefined if the file is missing. */
 export async function getFileId(path: string): Promise<string | undefined> {
   const stats = await stat(path, { bigint: true }).catch(() => undefined)
   return stats && `${stats.dev}/${stats.ino}`

@@ -20,7 +20,7 @@ export interface ZuluBuild {
 
 /** List of Zulu builds, by the component name of the game's runtime that they can replace. */
 interface ZuluCatalogue {
-  /** Date of the list's last change, as an HTTP date. */
+  /** Date of the last change of the list of builds, as an HTTP date. */
   modified: string
   [component: string]: ZuluBuild[] | string
 }

@@ -14,7 +14,7 @@ export async function endGroup(pid: number, isForced: boolean): Promise<boolean>
     // The launcher starts games detached, so each game leads its own process group.
     process.kill(-pid, isForced ? 'SIGKILL' : 'SIGTERM')
   } catch {
-    // The program has just ended.
+    // The program to be ended has just exited by itself.
   }
   return true
 }

@@ -22,7 +22,7 @@ const DEFAULT_EXTRA_JVM_ARGS: readonly string[] = Object.freeze([
   '-XX:G1HeapRegionSize=32M',
 ])
 
-/** Returns the program and its arguments. */
+/** Creates the command line of the game: the program and its arguments. */
 export async function generateArguments(options: LaunchOption): Promise<string[]> {
   if (!options.version) throw new TypeError('Version cannot be null!')
   const { extraJVMArgs } = options

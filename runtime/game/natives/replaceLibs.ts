@@ -7,7 +7,7 @@ import type { Platform } from '../versions/platform.ts'
 /** Replacements for a version's libraries, by name. Null: there is no replacement, and the library stays. */
 export type NativesTable = Record<string, LibraryEntry | null>
 
-/** Tables for Linux on processors for which no version of the game has libraries. */
+/** Names of the tables for Linux on processors for which no version of the game has native libraries. */
 const LINUX_TABLES: Record<string, string> = { arm64: 'linux-arm64', arm: 'linux-arm32', riscv64: 'linux-riscv64' }
 
 /** Returns the second number of a version such as "1.19.2". Ids of another form are those of newer versions. */

@@ -45,7 +45,7 @@ export class InstanceModsGroupService extends AbstractService implements Instanc
       const state = new InstanceModsGroupState()
       const read = async () => {
         const groups = await readRecord(join(instancePath, GROUPS), ModGroupSchema).catch(() => undefined)
-        // During a write, the state is newer than the file.
+        // While groups are being written, the state is newer than the file.
         if (groups && !this.#unsaved.has(instancePath)) state.groupsSet(groups)
       }
       await read()

@@ -15,7 +15,7 @@ const SHARED = ['assets', 'jre', 'labymod-neo', 'libraries', 'modpacks', 'versio
  * lead to folders that all games share, such as the libraries, where no installation of one game may write.
  */
 export class InstallBounds {
-  /** Real paths of folders, by their paths in the instance. Undefined if a shared folder is on the way. */
+  /** Real paths of folders, by their paths in the instance. Undefined for those in shared folders, where nothing may be written. */
   readonly #places = new Map<string, Promise<string | undefined>>()
   #roots?: Promise<string[]>
 
@@ -77,7 +77,7 @@ function getFolders(path: string): string[] {
   return names.map((_, index) => names.slice(0, index + 1).join('/'))
 }
 
-/** Where a folder really lies, or would once it is made. */
+/** Real path of a folder, which need not exist yet. */
 async function findRealPath(folder: string): Promise<string> {
   try {
     return await realpath(folder)

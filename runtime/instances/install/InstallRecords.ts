@@ -154,7 +154,7 @@ export class InstallRecords {
     const content: unknown = await tryReadJson(join(this.instancePath, UNRESOLVED_FILES))
     const files: MissingFile[] = Array.isArray(content) ? content.filter((file) => typeof file?.path === 'string') : []
     const current = await Promise.all(files.map((file) => findSwitched(this.instancePath, file)))
-    // A file of the earlier version or a folder may have this path, so the content counts.
+    // Compare the content, as a file of the earlier version or a folder may have this path.
     const areThere = await Promise.all(current.map(({ path, hashes }) => validateSha1(join(this.instancePath, path), hashes?.sha1, true).catch(() => false)))
     return files.map((file, index) => (areThere[index] ? { file: current[index]!, isThere: true } : { file, isThere: false }))
   }

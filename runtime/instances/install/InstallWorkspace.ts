@@ -81,7 +81,7 @@ export class InstallWorkspace {
     try {
       await this.#move(moves, done)
     } catch (error) {
-      // If some moves cannot be undone, the list stays, and the next attempt completes them.
+      // If some moves cannot be undone, the list of moves stays, and the next attempt completes them.
       if (await undo(done)) await unlink(this.#movesFile)
       throw error
     }
@@ -104,7 +104,7 @@ export class InstallWorkspace {
   }
 
   async delete(): Promise<void> {
-    // The list goes first: if the deletion is interrupted, the next start must not complete its moves.
+    // Delete the list of moves first: if the deletion is interrupted, the next start must not complete the moves.
     await unlink(this.#movesFile).catch(handleOnlyNotFound)
     await removeFolder(this.path)
   }

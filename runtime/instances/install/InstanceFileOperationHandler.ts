@@ -154,7 +154,7 @@ export class InstanceFileOperationHandler {
     // The player may delete the modpack file after its files were unpacked, while others are still being downloaded.
     const unpacked = await stat(this.workspace.getStagedPath(file.path)).catch(() => undefined)
     if (unpacked && unpacked.size === file.size) return true
-    // The user is told, and may restore the file.
+    // The page tells the user, who may restore the archive.
     throw new AnyError('UnzipFileNotFoundError', `The archive ${gone} is gone`, {}, { path: gone })
   }
 

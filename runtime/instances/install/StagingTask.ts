@@ -40,7 +40,7 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
 
   protected override async process(): Promise<void> {
     const { signal } = (this.#stop = new AbortController())
-    // Each running write adds a listener.
+    // Each file that is being written adds a listener.
     setMaxListeners(0, signal)
     this.progress = 0
     this.total = this.jobs.reduce((sum, { size }) => sum + size, 0)

@@ -17,7 +17,7 @@ import { findPlayersWorlds, getWorld } from './worlds.ts'
 /** Files in which the game stores the player's settings, such as keys, servers and saved hotbars. */
 const SETTINGS = ['options.txt', 'optionsof.txt', 'optionsshaders.txt', 'servers.dat', 'hotbar.nbt']
 
-/** Limit for comparisons in parallel. Most of them only wait for a digest. */
+/** Maximum number of files that are compared at once. Most comparisons only wait for a digest. */
 const FILES_AT_ONCE = 64
 
 export interface MergedFile extends FilePair {

@@ -265,13 +265,14 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const link = async () => {
       let moved = await findRealPaths(saves)
       await replaceBy(saves.path, async (link) => {
-        // Create the link first: worlds may only leave the instance if it can find them again.
+        // Create the link to the shared folder first: worlds may only leave the instance if it can find them again.
         await linkDirectory(this.#shared.path, link).catch((cause) => {
           if (!isWithoutLinks(cause)) throw cause
           const message = 'This disk cannot have links, so the game keeps its own worlds. Single ones can still move to the shared folder and back.'
           throw new AnyError('SaveLinkUnsupportedError', message, { cause })
         })
-        // The link is from the user, and may lead to the worlds of another launcher. These stay where they are.
+        // The instance's folder of worlds is a link from the user, and may lead to those of another launcher. These stay where they
+        // are.
         if (stats?.isSymbolicLink()) await unlink(saves.path)
         else if (stats) moved = await this.#shareAll(saves)
       })

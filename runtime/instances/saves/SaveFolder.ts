@@ -142,7 +142,7 @@ export class SaveFolder {
         await put(path)
         return path
       } catch (error) {
-        // If the name has been taken meanwhile, try the next one.
+        // If another world has taken the name meanwhile, try the next one.
         if (!(await isTaken(path))) throw error
       }
     }

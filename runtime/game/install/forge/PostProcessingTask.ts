@@ -66,7 +66,7 @@ export class PostProcessingTask extends SignalTask<void> {
     const classes = await mkdtemp(join(tmpdir(), 'installer-'))
     try {
       await writeFile(join(classes, 'MultiJarLauncher.class'), MULTI_JAR_LAUNCHER_CLASS)
-      // Java starts in this folder, as on Windows some folder names cannot be passed in its arguments.
+      // Java starts in the folder of the class, as on Windows some folder names cannot be passed in its arguments.
       const args = [...(this.options.javaArguments ?? []), '-cp', '.', 'MultiJarLauncher']
       const input = `${lines.join('\n')}\n\n`
       const failure = await runJava(java, args, { cwd: classes, signal, input, onLine }).then(

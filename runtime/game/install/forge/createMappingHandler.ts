@@ -83,7 +83,7 @@ async function formatMinecraftSrg(
   const classes = await mkdtemp(join(tmpdir(), 'installer-'))
   try {
     await writeFile(join(classes, 'Main.class'), MAIN_CLASS)
-    // Java starts in this folder, as on Windows some folder names cannot be passed in its arguments.
+    // Java starts in the folder of the class, as on Windows some folder names cannot be passed in its arguments.
     await runJava(java, ['-cp', [...libraries, '.'].join(delimiter), 'Main', source, target, outputs[target]!], { cwd: classes, signal })
   } finally {
     await removeFolder(classes)

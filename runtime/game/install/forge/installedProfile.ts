@@ -8,9 +8,9 @@ import type { MinecraftFolder } from '../../versions/MinecraftFolder.ts'
 import type { InstallerOptions } from '../InstallerOptions.ts'
 import { createResolver, listOutputs, readDigest, resolveDigest, selectProcessors } from './processors.ts'
 
-/** Name of the install profile in a version's folder, while the install of that side is not finished. */
+/** File name of the install profile in a version's folder, while the install for the client or the server is not finished. */
 const UNFINISHED = { client: 'install_profile.json', server: 'server_install_profile.json' }
-/** Name of the install profile after a finished install. */
+/** File name of the install profile in a version's folder after a finished install. */
 const INSTALLED = 'installed_profile.json'
 
 export const writeUnfinishedProfile = (folder: MinecraftFolder, profile: InstallProfile, side: LaunchSide) =>

@@ -66,7 +66,7 @@ export class OutputReader {
     }
   }
 
-  /** Searches a line for text of the program itself. Ignores messages of players. */
+  /** Searches a line of the output for text of the game itself. Ignores messages of players. */
   private find(pattern: RegExp, line: string): RegExpExecArray | undefined {
     const match = pattern.exec(line)
     if (!match) return undefined

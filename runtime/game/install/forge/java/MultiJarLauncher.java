@@ -77,7 +77,7 @@ public final class MultiJarLauncher extends OutputStream {
             try {
                 while (input.read() >= 0) {}
             } catch (IOException ignored) {
-                // An error while reading counts as a closed input, too.
+                // An error while reading means that the launcher has ended, too.
             }
             Runtime.getRuntime().halt(1);
         });
