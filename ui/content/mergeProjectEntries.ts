@@ -30,7 +30,7 @@ export function mergeProjectEntries<File extends ProjectFile>(shown: ProjectEntr
   ] as const) {
     for (const entry of entries) {
       const existing = find(entry)
-      // Copy the entry, as the original belongs to another list.
+      // Change a copy of the entry, as the original belongs to another list.
       const merged = existing ? addTo(existing, withoutTexts(entry, existing)) : { ...entry }
       if (!existing && isShown) result.push(merged)
       if (!isShown) tellTwins(entry, merged)

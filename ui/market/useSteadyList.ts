@@ -5,7 +5,7 @@ import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 const PATIENCE = 1000
 
 /**
- * Results of several markets, in an order that does not change under the mouse pointer: late ones are appended.
+ * Results of several markets, in an order that does not change under the mouse pointer: late results are appended.
  * @param question the search parameters; when they change, the list starts anew
  */
 export function useSteadyList<Item extends { id: string }>(

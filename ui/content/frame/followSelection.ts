@@ -5,7 +5,7 @@ import { isProjectEntry, type Selections } from './selections.ts'
 interface ListSelection {
   /** Path of the open page, without the query. */
   path: string
-  /** Identifies the list by instance, page and view, regardless of the search. */
+  /** Identifies the page's list by instance, page and view, regardless of the search. */
   list: string
   isLocal: boolean
   items: readonly unknown[]
@@ -24,7 +24,7 @@ export interface FollowedSelection extends ListSelection {
   project: string
 }
 
-/** Updates the selection after a change of the list or of the page's URL. */
+/** Updates the selected projects of a page after a change of its list or its URL. */
 export function followSelection(before: FollowedSelection, now: ListSelection): FollowedSelection {
   const entries = now.items.filter((item) => isProjectEntry(item))
   const isListed = (id: string) => entries.some((entry) => entry.id === id)

@@ -61,7 +61,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
 
   const { isShown, show, hide } = useDialog('modrinth-login')
   let answer: PromiseSignal<void> | undefined
-  /** Ends the wait for the sign-in in the browser: rejected when the user closes the dialog. Never resolves. */
+  /** Ends the wait for the sign-in in the browser: rejected when the user closes the sign-in dialog. Never resolves. */
   let giveUp: PromiseSignal<void> | undefined
   let signingIn: Promise<void> | undefined
   watch(isShown, (shown) => !shown && rejectSignal())

@@ -63,7 +63,8 @@ export function useModLoaderWizard() {
   }
 
   async function ask(instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) {
-    // The user has left the page while a market was answering. Without the dialog, the installation would wait forever.
+    // The user has left the page while a market was answering. The page's dialog cannot ask any more, and the installation would
+    // wait forever.
     if (isAway) throw new ExplainedFailure('mod.noModLoaderHint', {})
     // If the user has clicked several mods at once, one dialog asks for the mod loader of all.
     if (question.value?.instance === instance) {

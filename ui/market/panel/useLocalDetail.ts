@@ -8,7 +8,7 @@ import { describeEntry } from './describeEntry.ts'
 import { kSelectedVersion, type ProjectDetail, type ProjectInfo, type ProjectVersion } from './ProjectDetail.ts'
 
 /**
- * Details for the panel of local files, each of which is shown as a version.
+ * Data for a project's panel that come from local files alone. Each file is shown as a version.
  * @param getMore returns further details of the selected file
  * @param describeVersion returns further details of a version
  */

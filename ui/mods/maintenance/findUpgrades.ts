@@ -46,7 +46,7 @@ type Newer = [mod: ModFile, file: InstanceFile, findMissing: (search: ReturnType
 type GetFit = (mod: ModFile) => GameFit
 
 export interface Upgrades {
-  /** Available upgrades, by the ids of the mods in the list. */
+  /** Available upgrades, by the ids of the mods' rows. */
   plans: ReadonlyMap<string, UpgradePlan>
   failures: unknown[]
 }

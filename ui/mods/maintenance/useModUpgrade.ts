@@ -28,7 +28,7 @@ export function useModUpgrade(
   const upgradePolicy = useLocalStorage<UpgradePolicy>(() => `modsUpgradePolicy:${path.value}`, 'modrinth', { writeDefaults: false })
   const skipVersion = useLocalStorage(() => `modsUpgradeSkipVersion:${path.value}`, false, { writeDefaults: false })
 
-  /** Available upgrades, by the ids of the mods in the list. */
+  /** Available upgrades, by the ids of the mods' rows. */
   const plans = shallowRef(noPlans)
   /** The instance's mods at the time of the last complete search for upgrades. */
   const checkedMods = shallowRef<ModFile[]>()

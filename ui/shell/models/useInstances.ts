@@ -51,7 +51,7 @@ export function useInstances({ findRelease }: { findRelease: () => Promise<strin
     void editInstance({ instancePath: path, lastAccessDate: Date.now() })
   })
 
-  // If the selected instance is deleted, here or in another window, the previous one in the list is selected.
+  // If the selected instance is deleted, here or in another window, select the one before it in the list of instances.
   watch(instances, async (left, before) => {
     // Ignore the empty list while the instances are being loaded again: none was deleted.
     if (!ready.value) return

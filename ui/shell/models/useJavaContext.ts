@@ -16,7 +16,7 @@ export function useJavaContext() {
   const { refresh, refreshing } = useRefreshable((force?: boolean) => refreshLocalJava(force))
   return {
     all: computed(() => state.value?.all ?? []),
-    /** Whether no Java has been found. False until the list has been loaded. */
+    /** Whether no Java has been found. False until the list of Java runtimes has been loaded. */
     missing: computed(() => state.value?.all.length === 0),
     isValidating,
     error,

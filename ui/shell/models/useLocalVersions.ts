@@ -13,7 +13,7 @@ export function useLocalVersions() {
   return {
     versions: computed(() => state.value?.local ?? []),
     servers: computed(() => state.value?.servers ?? []),
-    /** Whether the list of versions has been loaded, or has failed to load. */
+    /** Whether the list of installed game versions has been loaded, or has failed to load. */
     ready: computed(() => !!state.value || !!error.value),
     isValidating,
     error,

@@ -35,10 +35,10 @@ export function useTutorial() {
           classList.add('v-btn', 'v-btn--size-default', 'v-btn--density-default', 'v-btn--variant-text')
         }
         nextButton.classList.add('v-btn-green')
-        // The microtask runs after driver.js has focused its first button, which ends the tour.
+        // Focus "Next". The microtask runs after driver.js has focused its first button, which ends the tour.
         queueMicrotask(() => nextButton.focus())
       },
-      // The microtask runs after driver.js has returned the focus to the element that had it between two steps.
+      // Return the focus to the page. The microtask runs after driver.js has focused the element that had the focus between two steps.
       onDestroyed: () => queueMicrotask(() => (next ? document.querySelector<HTMLElement>(next) : origin)?.focus()),
       // Skip steps whose element is missing, such as the results of a search that found nothing.
       skipMissingElement: true,
