@@ -37,7 +37,7 @@ export interface InstanceModsServiceMethods extends InstanceContentServiceMethod
   /** Replaces all mods of the instance's own server by these files. */
   installToServerInstance(options: InstanceFilesOptions): Promise<void>
   getServerInstanceMods(instancePath: string): Promise<{ fileName: string; ino: number }[]>
-  /** Returns the number of mods, for the game's memory, or 0 if the folder cannot be read: the game starts anyway. */
+  /** Returns the number of mods, from which the game's memory is computed, or 0 if the folder cannot be read: the game starts anyway. */
   countMods(instancePath: string): Promise<number>
   /** Returns the mods of all instances whose name or path contains the keyword. */
   searchInstalled(keyword: string): Promise<Resource[]>

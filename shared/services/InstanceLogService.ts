@@ -11,7 +11,7 @@ export interface InstanceLogServiceMethods {
   showLog(instancePath: string, name: string): void
 
   listCrashReports(instancePath: string): Promise<string[]>
-  /** Like `getLogContent`, but also accepts the path that a crashed game reports. */
+  /** Returns the text of a crash report, given by its name or by the path that a crashed game reports. */
   getCrashReportContent(instancePath: string, nameOrPath: string): Promise<string>
   removeCrashReport(instancePath: string, name: string): Promise<void>
   showCrash(instancePath: string, name: string): void

@@ -10,5 +10,5 @@ const list = (folder: string, isOnlyFiles: boolean) =>
 /** Sorted paths of all files in a folder and its subfolders, with "/" on every system. */
 export const listFiles = (folder: string) => list(folder, true)
 
-/** Like `listFiles`, but with folders and links. */
+/** Sorted paths of all files, folders and links in a folder and its subfolders. */
 export const listEntries = (folder: string) => list(folder, false)

@@ -7,7 +7,10 @@ export const FOLDER = resolve(import.meta.dirname, '../../dist/wine')
 export const PREFIX = join(FOLDER, 'prefix')
 export const STAND_IN = join(FOLDER, 'standIn.exe')
 
-/** Letters of second Windows drives. Each journey that runs in parallel has its own. */
+/**
+ * Letters of the second Windows drives, which hold the games if the user's name is unsuitable for the game. Each journey that
+ * runs in parallel has its own.
+ */
 export const SECOND_DRIVES = ['D', 'E', 'F', 'G']
 
 /** Linux folder of a Windows drive. Drive Z is the root folder of Linux. */

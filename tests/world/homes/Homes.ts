@@ -26,7 +26,7 @@ const isAdministrator = process.getuid!() === 0
 const ROUTERS = {
   /** Forwards packets to the home only from an address and port to which the home has sent something. */
   portRestricted: { out: 'masquerade', in: '' },
-  /** Like `portRestricted`, but uses another outgoing port for each destination. */
+  /** Forwards the same packets as `portRestricted`, but uses another outgoing port for each destination. */
   symmetric: { out: 'masquerade fully-random', in: '' },
   /** Forwards packets to the home from all ports of an address to which the home has sent something. */
   restricted: { out: 'update @asked { ip daddr . udp sport } masquerade', in: 'ip saddr . udp dport @asked' },
