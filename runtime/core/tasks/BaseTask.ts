@@ -55,7 +55,7 @@ export abstract class BaseTask<Result = unknown> {
   isOffline = false
   /** The task's error in the form that pages show. Set by `TaskManager`. */
   error?: unknown
-  /** Called when the task has paused. For the code that has created the task, as `context` belongs to the code that runs it. */
+  /** Called when the task has paused. For the task's creator, as `context` belongs to the code that runs the task. */
   onPaused?: () => void
 
   protected readonly context: TaskContext = {}
