@@ -38,7 +38,7 @@ export async function answerPageRequest(
 
   const requestHeaders = withLowerCaseNames(headers)
   const userAgent = requestHeaders['user-agent'] ?? ''
-  // Only the page of a window sends the launcher's user agent. Requests of embedded pages and workers have the browser's.
+  // Adds the launcher's user agent to requests of embedded pages and workers, which only send the browser's.
   if (!userAgent.includes(app.userAgent)) requestHeaders['user-agent'] = `${userAgent} ${app.userAgent}`.trim()
   const answer = await app.protocol.handle({ url, method, headers: requestHeaders, body, signal })
   const answerHeaders = withLowerCaseNames(answer.headers)

@@ -8,7 +8,7 @@ export async function taskProgressPlugin(this: LauncherAppController) {
 
   let shown = -1
   const showProgress = (progress: number) => {
-    // Downloads report their progress far more often than the taskbar can show it.
+    // Rounded, as downloads report their progress far more often than the taskbar can show it.
     const rounded = Math.round(progress * 100) / 100
     if (rounded === shown) return
     shown = rounded

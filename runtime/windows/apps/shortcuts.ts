@@ -14,7 +14,7 @@ export async function findShortcutFolders({ host }: LauncherApp) {
   }
 }
 
-/** Creates a Windows shortcut that opens a launcher app in the launcher. */
+/** Creates a Windows shortcut to a launcher app. */
 export async function writeShortcut(folder: string, { name, url, iconSets }: LauncherAppManifest) {
   const lines = ['[InternetShortcut]', `URL=tarq://launcher/app?url=${url}`, 'WorkingDirectory=.', 'IconIndex=0', `IconFile=${iconSets?.icon ?? ''}`]
   await writeFile(join(folder, `${toFileName(name)}.url`), lines.map(toLine).join('\n  '))
