@@ -2,8 +2,7 @@ import { dirname, join } from 'node:path'
 import { exists } from '../../files/presence.ts'
 
 /**
- * Finds the folder of another launcher. The user may have chosen it, the folder of an instance, or one around it, as in an
- * archive.
+ * Finds another launcher's folder. The user may have chosen it, the folder of an instance, or one around it, as in an archive.
  * @param content name of a folder that the launcher's folder contains
  * @param names possible names of the launcher's folder
  */

@@ -106,7 +106,7 @@ export abstract class InstanceExporter {
     await this.end()
     await limit.map(old, async (path) => (await this.look(path)) && this.remove(path))
     for (const path of needed.filter(isLevel)) {
-      // The world may have been played since the export began.
+      // Read again, as the world may have been played since the export began.
       current[path] = await readState(path)
       copy(path)
     }

@@ -38,7 +38,7 @@ export const ON_ITS_WAY: FileState = { size: -1, time: 0 }
 /** Matches the file level.dat, which every world has. It changes whenever the world is played. */
 const WORLD = /^[^/]+\/level\.dat$/
 
-/** Whether a file in the server's folder differs from all known states. */
+/** Whether a file in the server's folder differs from all these states of the file. */
 export const isChangedThere = (there: FileState, ...known: (FileState | undefined)[]) => !known.some((state) => isUnchanged(there, state, TOLERANCE))
 
 /** Worlds by the name of their folder. A world that was played on the server is not changed. */
