@@ -6,7 +6,7 @@ import { handleOnlyExists } from '../files/presence.ts'
 import { tryReadJson } from '../files/tryReadJson.ts'
 import { normalizeGameProfile } from './yggdrasil/gameProfiles.ts'
 
-// `launcher_profiles.json` belongs to the game's own launcher.
+// This file is about `launcher_profiles.json`, which belongs to the game's own launcher.
 
 /** Creates `launcher_profiles.json` if it is missing: the installers of some mod loaders refuse a game folder without it. */
 export async function ensureLauncherProfile(path: string): Promise<void> {

@@ -151,7 +151,7 @@ export class Friend {
     return this.link.certificate
   }
 
-  /** Whether the other player's answer can be entered. Until the players are connected, a second one can replace an outdated one. */
+  /** Whether the user can enter the other player's answer. Until the players are connected, a second one can replace an outdated one. */
   get takesAnswer() {
     return this.link.initiator && !this.isConnected && !this.remoteId && !this.isOver
   }

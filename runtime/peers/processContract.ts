@@ -13,7 +13,7 @@ export interface PeerProcessCalls extends PeerConnector {
   shareInstance(share: SharedInstance): Promise<void>
   /** Returns the manifest that a friend shares on this connection, as gzipped JSON; undefined if there is none. */
   getSharedManifest(id: string): Promise<Uint8Array<ArrayBuffer> | undefined>
-  /** Returns the files that a friend has changed; undefined if one is no longer shared, or has changed although it must not. */
+  /** Returns the files that a friend has changed; undefined if one is no longer shared, or one that may contain code has changed. */
   findChangedFiles(known: KnownFiles): Promise<InstanceFile[] | undefined>
 }
 

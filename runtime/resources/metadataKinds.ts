@@ -25,7 +25,7 @@ export const metadataKinds = [
 /** Metadata of a mod, pack or world as stored in the database, with null for missing kinds. */
 export type MetadataColumns = { [Kind in keyof ResourceMetadata]?: ResourceMetadata[Kind] | null }
 
-/** Copies only the metadata from a record with other fields. */
+/** Copies only the metadata of a mod, pack or world from a record with other fields. */
 export function pickMetadata(record: MetadataColumns): ResourceMetadata {
   const metadata: Record<string, unknown> = {}
   for (const kind of metadataKinds) if (kind in record) metadata[kind] = record[kind]

@@ -39,7 +39,7 @@ export class MicrosoftAuthenticator {
     const body = { Properties, RelyingParty: 'http://auth.xboxlive.com', TokenType: 'JWT' }
     const failure = 'Failed to authenticate with xbox live'
     const answer = await this.#post(`${XBOX_USERS}/user/authenticate`, body, failure, signal)
-    // The next service would refuse a missing token, and the user would have to sign in again.
+    // The next step of the sign-in would refuse a missing token, and the user would have to sign in again.
     if (typeof answer.Token !== 'string') throw new InternalError('XboxError', `${failure}: the answer holds no token`)
     return answer
   }

@@ -2,7 +2,7 @@ import { isOrdinaryPath } from '../../files/isOrdinaryPath.ts'
 import { open, readAllEntries, readEntry, type Entry, type ZipFile } from '../../files/zip.ts'
 import { assertReadable, FileSystem, type FileWalker, type TextEncoding } from './FileSystem.ts'
 
-/** An archive. Many have no entries for folders, so a folder exists if there is something in it. */
+/** Reads a zip archive like a folder. Many archives have no entries for folders, so a folder exists if something is in it. */
 export class NodeZipFileSystem extends FileSystem {
   readonly sep = '/'
   readonly type = 'zip'

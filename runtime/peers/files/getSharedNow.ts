@@ -22,7 +22,7 @@ export async function getSharedNow(files: InstanceFile[], findChanges: (known: K
 /**
  * Compares files with those that a friend shares now.
  * @param lists the shared files of each connection with the friend's id
- * @returns the files that have changed; undefined if one is no longer shared, or has changed although it must not
+ * @returns the files that have changed; undefined if one is no longer shared, or one that may contain code has changed
  */
 export function findChangedFiles(known: KnownFiles, lists: InstanceFile[][]): InstanceFile[] | undefined {
   // Ids can be forged. If two connections have the same, one of them may lie, and no changes are accepted.

@@ -11,7 +11,7 @@ export interface MeetingPlace extends Pick<PeerConnector, 'initiate' | 'setRemot
   /** Returns the id of the connection to another launcher. */
   findConnection(remoteId: string): string | undefined
   getFriend(id: string): Pick<Friend, 'seek' | 'learn' | 'token' | 'waitsForAnswer'> | undefined
-  /** Drops a connection if it was never established. Returns whether it did. */
+  /** Drops a connection to a friend if it was never established. Returns whether it did. */
   giveUp(id: string): boolean
 }
 

@@ -119,7 +119,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     try {
       this.carrier!.sendMessageBinary(message)
     } catch {
-      // The connection has just broken. Later messages are of no use if this one is missing.
+      // The connection has just broken. Later messages wait for the next one, too, as the friend needs all of them in order.
       this.isReady = false
     }
   }

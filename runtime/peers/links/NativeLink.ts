@@ -194,7 +194,7 @@ export class NativeLink extends EventEmitter<PeerLinkEvents> implements PeerLink
   /** Announces this machine's new network addresses, which reach the friend's launcher only through a group. */
   private async tellOfMove(description: string) {
     const outside = await this.options.outside
-    // The port that the router has opened stays the same when the address changes.
+    // The port that the router has opened stays the same when this machine's address changes.
     const [, address = outside?.address] = /([\d.]+) \d+ typ srflx/.exec(description) ?? []
     if (!this.isClosed) this.emit('moved', outside ? addCandidate(description, { ...outside, address: address! }) : description)
   }

@@ -48,7 +48,7 @@ export function watchResourceSecondaryDirectory(folder: string, primary: string,
     if (await isHardLinked(path, target)) return
     try {
       await linkOrCopyFile(path, target).catch(() => {
-        // Another file already has this name.
+        // Another file already has this name, so the link gets a number.
         const { name, ext } = parse(target)
         return link(path, join(primary, `${name}-${Date.now()}${ext}`)).catch(handleOnlyExists)
       })

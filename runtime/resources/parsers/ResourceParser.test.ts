@@ -10,7 +10,7 @@ import { ResourceParser } from './ResourceParser.ts'
 
 type Files = Parameters<typeof createArchive>[0]
 
-/** Sources of the test's mods, and of those parts of the mod loaders that they need to compile. */
+/** Java sources of the test's mods, and of those parts of the mod loaders that they need to compile. */
 const sources = {
   'net/minecraftforge/fml/common/Mod':
     '@java.lang.annotation.Retention(java.lang.annotation.RetentionPolicy.RUNTIME) public @interface Mod { String modid(); String name() default ""; String version() default ""; String acceptedMinecraftVersions() default ""; boolean clientSideOnly() default false; }',
