@@ -235,7 +235,7 @@ export interface QuestionOptions {
 export interface DesktopDialogs {
   showOpenDialog(options: OpenDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePaths: string[] }>
   showSaveDialog(options: FileDialogOptions, parent?: DesktopWindow): Promise<{ canceled: boolean; filePath?: string }>
-  /** Resolves with the index of the chosen button, or 0 if the dialog was closed. */
+  /** Asks the user a question. Resolves with the index of the chosen button, or 0 if the dialog was closed. */
   showQuestion(options: QuestionOptions, parent?: DesktopWindow): Promise<{ response: number }>
 }
 

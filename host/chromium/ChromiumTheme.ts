@@ -28,7 +28,7 @@ export class ChromiumTheme implements DesktopTheme {
     this.change(() => (this.isSystemDark = isDark))
   }
 
-  /** Also listens in the new window for changes of the system's colours. */
+  /** Gives a new window the chosen colours, and listens there for changes of the system's colours. */
   async add(window: ChromiumWindow) {
     window.page.on('theme', ({ isDark }) => {
       // A page with forced colours does not see those of the system.

@@ -37,6 +37,6 @@ function whenPainted(callback: () => void) {
     observer.disconnect()
     callback()
   }).observe({ type: 'paint' })
-  // Some pages have nothing to paint, and in a hidden window no page paints.
+  // Do not wait longer for the first paint: some pages have nothing to paint, and in a hidden window no page paints.
   document.addEventListener('DOMContentLoaded', () => setTimeout(callback, document.hidden ? 0 : PAINT_TIMEOUT))
 }

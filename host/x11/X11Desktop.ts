@@ -163,12 +163,12 @@ export class X11Desktop extends EventEmitter<X11DesktopEvents> {
     }))
   }
 
-  /** Resolves when the message is sent, so that the browser's next message to the window manager cannot overtake it. */
+  /** Sends a message about a window. Resolves when it is sent, so that the browser's next message cannot overtake it. */
   private tellWindowManager(window: number, type: number, data: number[]): Promise<void> {
     return new Promise((resolve) => this.client.SendClientMessage(this.root, window, type, 32, data, () => resolve()))
   }
 
-  /** Resolves when the window manager has shown the window. Until then it ignores messages about the window. */
+  /** Resolves when the window manager has shown a window. Until then, it ignores messages about the window. */
   private async whenShown(window: number) {
     try {
       for await (const [shown] of on(this, 'shown', { signal: AbortSignal.timeout(SHOW_TIMEOUT) })) {

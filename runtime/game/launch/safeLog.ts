@@ -36,7 +36,10 @@ export function isAsSafe(configuration: string, { content }: LogConfiguration): 
 
 const LEAVE_OUT = '<RegexFilter regex="(?s).*[$][{].*" onMatch="DENY" onMismatch="NEUTRAL"/>'
 
-/** The configuration of the game's own servers, but without the evaluation of "${…}". The queue is for the server's window. */
+/**
+ * Log4j configuration like that of the game's own servers, but without the evaluation of "${…}". Its queue feeds the server's
+ * window.
+ */
 const createConfiguration = (filter: string) => `<?xml version="1.0" encoding="UTF-8"?>
 <Configuration status="WARN" packages="com.mojang.util">
   <Appenders>

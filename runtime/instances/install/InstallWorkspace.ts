@@ -29,7 +29,7 @@ const MOVES_AT_ONCE = 16
 export class InstallWorkspace {
   readonly #movesFile: string
 
-  /** @param backup folder for replaced files of the player */
+  /** @param backup folder to which replaced files of the player are moved */
   constructor(
     private readonly instancePath: string,
     readonly path: string,

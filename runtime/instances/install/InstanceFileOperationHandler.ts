@@ -158,7 +158,7 @@ export class InstanceFileOperationHandler {
     throw new AnyError('UnzipFileNotFoundError', `The archive ${gone} is gone`, {}, { path: gone })
   }
 
-  /** Returns nothing if the archive does not exist any more. */
+  /** Opens an archive. Returns nothing if it does not exist any more. */
   async #openArchive(path: string): Promise<SharedZip | undefined> {
     try {
       const archive = this.#archives.get(path) ?? (await (await this.registry.getOrCreate(ZipManager)).open(path))

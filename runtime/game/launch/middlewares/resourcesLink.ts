@@ -30,7 +30,9 @@ export function createResourcesLink(getPath: PathResolver, findService: FindServ
     await Promise.all(missing.map((name) => linkPack('resourcepacks', name, instancePath, 'LinkResourcePackError', places)))
   }
 
-  /** Finds instances that share their options with this one. Each removes packs that it does not find from the common list. */
+  /**
+   * Finds the instances that share their options with this one: their games remove packs that they lack from the shared options.
+   */
   async function findSharingGames(options: InstanceOptionsServiceMethods, instancePath: string): Promise<string[]> {
     const isSharing = (path: string) => options.isGameOptionsLinked(path).catch(() => false)
     if (!(await isSharing(instancePath))) return []
