@@ -65,13 +65,13 @@ export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<Runtime
     refreshing: isValidating,
     error,
 
-    /** Moves an enabled pack to the position of another. */
+    /** Moves an enabled resource pack to the position of another. */
     insert(from: number, to: number) {
       const order = [...enabled.value]
       order.splice(to, 0, ...order.splice(from, 1))
       return write(order)
     },
-    /** Enables packs and puts them above all others. */
+    /** Enables resource packs and puts them above all others. */
     enable: (packs: PackReference[]) => write([...packs, ...getOthers(packs)]),
     disable: (packs: PackReference[]) => write(getOthers(packs)),
   }

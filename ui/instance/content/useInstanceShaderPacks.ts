@@ -125,9 +125,9 @@ export function useInstanceShaderPacks(
   return {
     shaderPacks,
     shaderMod,
-    /** Name of the selected pack's file. Empty if no pack is selected. */
+    /** File name of the selected shader pack. Empty if none is selected. */
     shaderPack: computed(() => selected.answer.value ?? ''),
-    /** Selects a pack by the name of its file, or no pack. */
+    /** Selects a shader pack by its file name, or none. */
     select,
     refresh: selected.refresh,
     ready: isKnown,

@@ -10,7 +10,7 @@ import { useRefreshable } from '../../shell/services/useRefreshable.ts'
 export function useFileSelection(isFit: (file: InstanceFile) => boolean, getOthers: () => InstanceFile[] = () => []) {
   const loaded = shallowRef<InstanceFile[]>([])
   const files = computed(() => [...loaded.value, ...getOthers()])
-  /** The user's decisions: whether a file is selected, by its path. */
+  /** The user's decisions whether a file is selected, by its path. */
   const decisions = shallowRef<ReadonlyMap<string, boolean>>(new Map())
   const selectedFiles = computed(() => files.value.filter((file) => decisions.value.get(file.path) ?? isFit(file)))
   const selected = computed({
