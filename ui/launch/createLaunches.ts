@@ -26,7 +26,7 @@ export function createLaunches({ reportOperation: report, cancel }: Pick<LaunchS
   const launches = shallowReactive(new Map<string, Launch>())
   const find = (key: string) => [...launches.values()].filter((launch) => launch.key === key && !launch.isCancelled)
 
-  /** Reports the duration of a step, to find out what makes launches slow. */
+  /** Reports how long a step of the launch takes, to find out what makes launches slow. */
   async function time<Result>(name: string, operationId: string, work: () => Promise<Result>): Promise<Result> {
     const startedAt = performance.now()
     let success = false

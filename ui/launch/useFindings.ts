@@ -39,15 +39,15 @@ export function useFindings() {
   const isRecordThere = computed(() => instance.value.path === path.value)
   const isInstalling = computed(() => install.fixing.value || files.isResumingInstall(path.value) || isInstallUnderWay(path.value))
   const installIssues = computed(() => (install.instruction.value ? getInstallIssues(install.instruction.value) : []))
-  /** Whether files are being installed, although the task does not exist yet or has already ended. */
+  /** Whether files of the instance are being installed, although the task does not exist yet or has already ended. */
   const isInstallingUnseen = computed(() => task.status.value === TaskState.Idle && !!files.instanceInstallStatus.value?.isInstalling)
-  /** Number of missing files that no task is installing. */
+  /** Number of the instance's missing files that no task is installing. */
   const leftFiles = computed(() => (task.status.value === TaskState.Idle && files.instanceInstallStatus.value?.pendingFileCount) || 0)
   const areFilesLeft = refDebounced(
     computed(() => leftFiles.value > 0),
     MOMENT,
   )
-  /** Whether it is still unknown if files are missing. This does not matter if anything else has to be installed. */
+  /** Whether it is still unknown if the instance lacks files. This does not matter if anything else has to be installed. */
   const areFilesUncertain = computed(
     () => (files.isValidating.value || isInstallingUnseen.value || (leftFiles.value > 0 && !areFilesLeft.value)) && !installIssues.value.length,
   )
@@ -68,7 +68,7 @@ export function useFindings() {
     hasJavaIssue: !!javaIssue.value,
   })
 
-  /** Results of the last checks, by the path of the instance. */
+  /** What each instance lacked at its last check, by its path. */
   const known = shallowReactive(new Map<string, Findings>())
   watch(
     () => (isUncertain.value || isInstalling.value ? undefined : look()),
