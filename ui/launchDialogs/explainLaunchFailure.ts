@@ -5,7 +5,7 @@ export interface LaunchFailure {
   reason: string
   /** Values of the placeholders in the description. */
   args?: Record<string, string>
-  /** Whether the user can do nothing about the failure. */
+  /** Whether the user can do nothing about the failed launch. */
   isUnexpected: boolean
   /** Technical details of the failure, for support. */
   details: string
