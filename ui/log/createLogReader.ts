@@ -51,7 +51,7 @@ export function createLogReader(records: LogRecord[]) {
   }
 
   return {
-    /** Corrects `last` after the oldest records have been removed. */
+    /** Corrects the index of the stream's last message after the oldest ones have been removed from the log. */
     drop(count: number) {
       last = Math.max(-1, last - count)
     },

@@ -32,7 +32,7 @@ export function useGameLogs() {
     for (const pid of new Set(outputs.map(({ pid }) => pid))) {
       const { records, stdout, stderr } = readers.get(pid)!
       const excess = records.length - MAX_RECORDS
-      // Old messages are removed in blocks, as the rows would otherwise move all the time while the user is reading further up.
+      // Remove old messages of the log in blocks, as the rows would otherwise move all the time while the user is reading further up.
       if (excess > MAX_RECORDS / 4) {
         records.splice(0, excess)
         stdout.drop(excess)
