@@ -16,13 +16,13 @@ export function useResourcePackActions() {
   const watchAction = useFailureNotice()
 
   return {
-    /** Moves a pack to the position of another one. Both are given by the ids of their entries. */
+    /** Moves a resource pack to the position of another one. Both are given by the ids of their entries. */
     move(id: string, targetId: string) {
       const [from, to] = [id, targetId].map((id) => enabled.value.findIndex((pack) => pack.id === id))
       if (from !== -1 && to !== -1 && from !== to) void watchAction(enabled.value[from].name, insert(from, to))
     },
     setEnabled: (pack: ResourcePackFile, isEnabled: boolean) => watchAction(pack.name, isEnabled ? enable([pack]) : disable([pack])),
-    /** Disables the pack in the game, and deletes its file. */
+    /** Disables a resource pack in the game, and deletes its file. */
     remove(pack: ResourcePackFile) {
       const run = async () => {
         await disable([pack])
