@@ -29,7 +29,7 @@ export interface StoreProjectVersion {
 }
 
 export interface StoreProjectGame extends StoreGame {
-  /** Id of the modpack's version that the instance has. */
+  /** Id of the modpack's version that the instance has now. */
   version: string
   /** Whether the user has come to change the version of this instance. */
   isWanted: boolean
