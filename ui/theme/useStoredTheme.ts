@@ -24,7 +24,7 @@ export function useStoredTheme() {
   async function load(name: string) {
     const file = (await service.getTheme(name)) ?? readLegacyTheme(localStorage, matchMedia('(prefers-color-scheme: dark)').matches)
     if (name !== selectedThemeName.value || name === unsaved?.name) return
-    // If the file is missing or damaged, the default theme gets this name: changes must not be saved in another theme.
+    // If the theme's file is missing or damaged, the default theme gets its name: changes must not be saved in another theme.
     currentTheme.value = file ? completeSurfaces(deserializeTheme(file)) : { ...getDefaultTheme(), name }
   }
   watch(selectedThemeName, load, { immediate: true })
