@@ -7,7 +7,7 @@ import { followNavigation } from '../shell/page/useQueryString.ts'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** Translation key of the page's name, for the title of the window. */
+    /** Translation key of the page's name, which is part of the window's title. */
     title?: string
     /** Whether the page fills the window below a small header, and scrolls by itself. */
     fillsWindow?: boolean

@@ -25,7 +25,7 @@ export function updateStoredPaths(storage: Storage, from: string, to: string) {
 
   for (const key of Object.keys(storage)) {
     const text = storage.getItem(key)!
-    // The key of an entry about a single instance contains its path: "name?instance=path" or "name:path".
+    // A key in the local storage about a single instance contains its path: "name?instance=path" or "name:path".
     const newKey = key.replace(/(?<=[=:]).+$/s, movePath)
     const newText = moveText(text)
     if (newKey === key && newText === text) continue

@@ -6,7 +6,7 @@ export type SideBarEntry = string | SideBarGroup
 
 const idOf = (entry: SideBarEntry) => (typeof entry === 'string' ? entry : entry.id)
 
-/** Removes missing instances from the arrangement, and adds new ones at the end. */
+/** Removes missing instances from the side bar's entries, and adds new ones at the end. */
 export function synchronise(entries: SideBarEntry[], paths: string[]): SideBarEntry[] {
   const left = new Set(paths)
   const take = (path: string) => left.delete(path)
@@ -20,7 +20,7 @@ export function keepPlaces(entries: SideBarEntry[], paths: string[], removed: st
   return synchronise(entries, [...known.filter((path) => !removed.includes(path)), ...paths])
 }
 
-/** Moves a group or an instance before or after another entry. Both are given by their ids. */
+/** Moves a group or an instance in the side bar before or after another entry. Both are given by their ids. */
 export function move(entries: SideBarEntry[], dragged: string, target: string, before: boolean): SideBarEntry[] {
   const moved = find(entries, dragged)
   const surrounding = entries.find((entry) => idOf(entry) === target || isMember(target, entry))
@@ -37,7 +37,7 @@ export function move(entries: SideBarEntry[], dragged: string, target: string, b
   return changeGroups(insert(entries), insert)
 }
 
-/** Moves an instance into a group, or creates a group from it and a single instance. */
+/** Moves an instance of the side bar into a group, or creates a group from it and a single instance. */
 export function group(entries: SideBarEntry[], dragged: string, target: string): SideBarEntry[] {
   const host = entries.find((entry) => idOf(entry) === target)
   if (typeof find(entries, dragged) !== 'string' || !host || dragged === target) return entries
@@ -55,7 +55,7 @@ const isMember = (path: string, entry: SideBarEntry) => typeof entry !== 'string
 const find = (entries: SideBarEntry[], id: string) =>
   entries.find((entry) => idOf(entry) === id) ?? (entries.some((entry) => isMember(id, entry)) ? id : undefined)
 
-/** Changes the members of each group, and removes groups that become empty. */
+/** Changes the members of each group in the side bar, and removes groups that become empty. */
 function changeGroups(entries: SideBarEntry[], change: (members: string[], group: SideBarGroup) => string[]): SideBarEntry[] {
   return entries
     .map((entry) => (typeof entry === 'string' ? entry : { ...entry, instances: change(entry.instances, entry) }))

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { injection } from '../../shell/models/injection.ts'
 import { kInstanceGroups } from './useInstanceGroups.ts'
 
-/** Where a dropped entry goes: before or after the entry under the pointer, or into a group with it. */
+/** Where an entry goes that is dropped in the side bar: before or after the entry under the pointer, or into a group with it. */
 export type DropZone = 'before' | 'into' | 'after'
 
 // Types of the dragged data. During the drag, the browser shows only the types, not the data.

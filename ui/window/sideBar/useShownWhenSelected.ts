@@ -1,6 +1,6 @@
 import { useTemplateRef, watch, type ComponentPublicInstance } from 'vue'
 
-/** Scrolls an entry into view when it becomes selected. It may be out of view, such as a new instance at the end of a long list. */
+/** Scrolls an entry of the side bar into view when it becomes selected, such as a new instance at the end of a long list. */
 export function useShownWhenSelected(isSelected: () => boolean) {
   const entry = useTemplateRef<ComponentPublicInstance>('item')
   watch(
