@@ -17,7 +17,10 @@ markdown.core.ruler.push('foreign_links', ({ tokens }) => {
   }
 })
 
-/** An opening tag without any attribute values. The lookahead prevents backtracking, which takes seconds for long names. */
+/**
+ * An opening tag without attribute values, which may be plain text such as "<name>". The lookahead prevents backtracking, which
+ * takes seconds for long names.
+ */
 const BARE_TAG = /<([a-z][a-z\d-]*)(?![a-z\d-])[^<>=]*>/gi
 /** HTML elements that have no effect without attributes. A tag with only such a name counts as text. */
 const EMPTY_ELEMENTS = ['area', 'data', 'input', 'link', 'map', 'object', 'option', 'output', 'param', 'slot', 'source', 'time', 'title', 'track']

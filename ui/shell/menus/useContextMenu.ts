@@ -6,7 +6,6 @@ export interface ContextMenuItem {
   icon?: string
   color?: string
   onClick: () => void
-  /** Items of a submenu. */
   children?: Omit<ContextMenuItem, 'children'>[]
 }
 
