@@ -834,6 +834,38 @@ test("a friend's mods take the places of other versions, whoever gave those, and
   expect(list(`.backups/${list('.backups')[0]}/mods`)).toEqual(['a-3.jar', 'off-1.jar.disabled', 'spare-1.jar.disabled', 'spare-2.jar'])
 })
 
+test.each(['friend', 'update'] as const)('a game never gets two versions of a mod that its source keeps in an old version, too: %s', async (kind) => {
+  const make = (id: string) => Promise.all(['1', '2', '3'].map((version) => createFabricMod(id, version)))
+  const [lakes, ponds] = await Promise.all([make('lakes'), make('ponds')])
+  const game = await start({ 'mods/lakes-1.jar': lakes[0]!, 'mods/ponds-2.jar': ponds[1]! })
+  const { path, resources, service } = game
+  const watcher = resources.watch(join(path, 'mods'), 'mods', (job) => job())
+  await vi.waitFor(() => expect(watcher.state.files).toHaveLength(2))
+  await watcher.dispose()
+  const { share } = meetFriends(game)
+  const give = (name: string, content: Buffer) => (kind === 'friend' ? share('alice', `mods/${name}`, content) : offer(`mods/${name}`, content))
+  const files = [
+    give('lakes-1.jar.disabled', lakes[0]!),
+    give('lakes-3.jar', lakes[2]!),
+    give('ponds-1.jar.disabled', ponds[0]!),
+    give('ponds-3.jar', ponds[2]!),
+  ]
+  await service.installInstanceFiles({ kind, path, files, upstream: pack('1') })
+  const isOn = (name: string) => name.endsWith('.jar')
+  expect(readdirSync(join(path, 'mods')).filter(isOn).sort()).toEqual(['lakes-3.jar', 'ponds-3.jar'])
+  const [backup] = readdirSync(join(path, '.backups'))
+  expect(readdirSync(join(path, '.backups', backup!, 'mods')).sort()).toEqual(['lakes-1.jar', 'ponds-2.jar'])
+})
+
+test("a friend's new mod takes the place of its old version, also when the player has not ticked that", async () => {
+  const game = await start()
+  const { share, take } = meetFriends(game)
+  await take(share('alice', 'mods/ponds-1.jar', await createFabricMod('ponds', '1')))
+  const files = [share('alice', 'mods/ponds-2.jar', await createFabricMod('ponds', '2'))]
+  await game.service.installInstanceFiles({ kind: 'friend', path: game.path, files, untouched: ['mods/ponds-1.jar.disabled'] })
+  expect(readdirSync(join(game.path, 'mods'))).toEqual(['ponds-2.jar'])
+})
+
 test("a friend's game follows its host, but for what the player has switched, changed or added", async () => {
   const game = await start()
   const { share, take } = meetFriends(game)

@@ -70,7 +70,8 @@ export class UpdateFinder {
    */
   async find(path: string, plan: InstallPlan, pairs: FilePair[], staged?: ReadonlyMap<string, string>): Promise<FoundUpdates> {
     const kind = getFriendOf(plan.files) ? 'friend' : plan.kind
-    const isUntouched = matchPaths(plan.untouched ?? [])
+    // A mod that the player does not take from a friend makes room for another version that they do take.
+    const isUntouched = matchPaths((kind !== 'friend' && plan.untouched) || [])
     const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
     // After the download, only mods and worlds are compared again. Other files that were not downloaded have not changed.
     const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
@@ -78,7 +79,8 @@ export class UpdateFinder {
     // deleted.
     const given = pairs.filter(({ before }) => before)
     const isWhole = kind !== 'friend' || given.filter(({ now }) => now).length >= given.length / 2
-    const open = pairs.filter((pair) => (isWhole || pair.now) && !isSettled(pair))
+    const wanted = new Set(plan.files)
+    const open = pairs.filter((pair) => (pair.now ? wanted.has(pair.now) : isWhole) && !isSettled(pair))
     const files = await Promise.all(open.map(async ({ before, now }): Promise<MergedFile> => ({ before: before && (await findSwitched(path, before)), now })))
     if (kind === 'update' || kind === 'friend') await findOwnMods(path, files, this.resources, staged)
 

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import pLimit from 'p-limit'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { compareProjects } from '#shared/instances/modIdentity'
+import { isOff } from '#shared/instances/switchedMods'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { findProjects } from './findProjects.ts'
 import type { MergedFile } from './mergeFiles.ts'
@@ -37,14 +38,17 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
       ids.length > 0 && newIds[place]!.length > 0
         ? ids.every((id) => allIds.has(id)) && ids.some((id) => newIds[place]!.includes(id))
         : compareProjects(mod, now!)
-    const file = coming.find(isVersionOf)
+    const versions = coming.filter(isVersionOf)
+    // Some friends and modpacks keep an old version, switched off. It must not come on beside the new one.
+    const file = versions.find(({ now }) => !isOff(getGiven(now!))) ?? versions[0]
     if (file) (file.own ??= []).push(mod)
   }
 }
 
 /** Mods of the instance that are not among these files, neither in the old version nor in the new one. */
 async function listOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager): Promise<InstalledFile[]> {
-  const listed = new Set(files.flatMap(({ before, now }) => [before?.path.toLowerCase(), now?.path.toLowerCase()]))
+  // New mods are listed by the names at their source: switched on or off like the player's own version, they can have its name.
+  const listed = new Set(files.flatMap(({ before, now }) => [before?.path.toLowerCase(), now && getGiven(now).path.toLowerCase()]))
   const paths = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`)
   const own = paths.filter((path) => isMod({ path }) && !listed.has(path.toLowerCase()))
   return findProjects(
