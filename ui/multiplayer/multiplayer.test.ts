@@ -90,6 +90,11 @@ test('what was shared last is chosen again, with the new versions of mods', () =
   expect(keepSelection(choice, present)).toEqual(['mods/a-2.jar', 'config/a', 'options.txt'])
 })
 
+test("a friend's world is not chosen again once the player has it", () => {
+  const paths = ['saves/Castle/level.dat', 'saves/Cave/level.dat']
+  expect(keepSelection({ paths, selected: paths }, [...paths, 'saves/New/level.dat'], ['castle'])).toEqual(['saves/Cave/level.dat', 'saves/New/level.dat'])
+})
+
 test("a friend's world replaces the one with its name, and single files replace none", () => {
   const files = ['saves/new world/level.dat', 'saves/Castle/icon.png', 'mods/a.jar']
   expect(findReplacedWorlds(['New World', 'Castle', 'Cave'], files)).toEqual(['New World'])
