@@ -10,7 +10,7 @@ export type PackReference = Pick<ResourcePackFile, 'id' | 'path'>
 /** Returns the name of a pack in the game's options. Before Minecraft 1.13, that is the name of the file without "file/". */
 export const toOption = ({ id, path }: PackReference, minecraft: string) => (path && /^1\.(\d|1[0-2])(\D|$)/.test(minecraft) ? id.slice(FOLDER.length) : id)
 
-/** Whether the game always uses this pack, even if its options do not contain it. */
+/** Whether the game always uses this resource pack, even if its options do not contain it. */
 export const isFixedPack = ({ id }: Pick<ResourcePackFile, 'id'>) => ['vanilla', 'fabric', 'mod_resources', 'file/mod_resources'].includes(id)
 
 /**

@@ -57,7 +57,7 @@ export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<Runtime
 
   return {
     files,
-    /** Enabled packs, topmost first: each one covers those after it. */
+    /** Enabled resource packs, topmost first: each one covers those after it. */
     enabled,
     disabled: computed(() => files.value.filter((file) => !file.enabled)),
     enabledSet: computed(() => new Set(enabled.value.map(({ id }) => id))),

@@ -31,7 +31,7 @@ export function useInstanceSave(path: Ref<string>) {
     { about: () => path.value },
   )
 
-  /** Whether the instance uses the shared folder in place of its own. Then all shared worlds are its own, too. */
+  /** Whether the instance uses the shared folder of worlds in place of its own. Then all shared worlds are its own, too. */
   const isInstanceLinked = computed(() => !!link.answer.value)
   const saves = computed(() => listByName(state.value?.saves ?? [], true))
   const sharedSaves = computed(() => {

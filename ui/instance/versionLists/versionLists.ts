@@ -16,7 +16,7 @@ interface MinecraftVersionManifest {
 /** A version of the Fabric or Quilt loader. Each works with every version of the game. */
 export interface LoaderVersion {
   version: string
-  /** Quilt's list does not contain this. */
+  /** Whether this version of the loader is stable. Missing in Quilt's list. */
   stable?: boolean
   [field: string]: unknown
 }
