@@ -22,7 +22,7 @@ export const SIGNS = [
 
 type Picture =
   | (typeof SIGNS)[number]
-  // The game, its loaders, and programs around it
+  // Pictures of the game, its loaders, and programs around it
   | 'minecraft'
   | 'forge'
   | 'neoForged'
@@ -33,7 +33,7 @@ type Picture =
   | 'iris'
   | 'oculus'
   | 'mmc'
-  // Objects
+  // Pictures of objects
   | 'craftingTable'
   | 'unknownServer'
   | 'user'
