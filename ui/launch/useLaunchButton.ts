@@ -76,7 +76,7 @@ export function useLaunchButton() {
 
   const preclickListeners = new Set<PreclickListener>()
 
-  /** Prepares a click, so that the button does what it shows. Returns false if the click has to be ignored. */
+  /** Prepares a click on the launch button, so that it does what the button shows. Returns false if the click has to be ignored. */
   async function prepareClick(): Promise<boolean> {
     for (const listener of preclickListeners) if ((await listener(look.value.action)) === false) return false
     if (look.value.action !== 'launch') return true
@@ -98,7 +98,10 @@ export function useLaunchButton() {
     else if (action === 'launch') await launch(clicked)
   }
 
-  /** Adds a listener that runs before every click, while the component exists. If it fails or returns false, the click is ignored. */
+  /**
+   * Adds a listener that runs before every click on the launch button, while the component exists. If it fails or returns false, the click
+   * is ignored.
+   */
   function usePreclickListener(listener: PreclickListener) {
     preclickListeners.add(listener)
     onScopeDispose(() => preclickListeners.delete(listener))
