@@ -1,7 +1,7 @@
 import type { SideBarGroup } from '../../shell/instances/SideBarGroup.ts'
 import { createId } from '../../shell/util/createId.ts'
 
-/** The path of an instance outside of groups, or a group. Every instance occurs once, and no group is empty. */
+/** Entry of the side bar: the path of an instance outside of groups, or a group. Every instance occurs once, and no group is empty. */
 export type SideBarEntry = string | SideBarGroup
 
 const idOf = (entry: SideBarEntry) => (typeof entry === 'string' ? entry : entry.id)

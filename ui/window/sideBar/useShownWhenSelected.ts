@@ -6,9 +6,9 @@ export function useShownWhenSelected(isSelected: () => boolean) {
   watch(
     isSelected,
     (isSelected, wasSelected) => {
-      // No animation for an entry that is already selected when it appears.
+      // Scroll without an animation to an entry that is already selected when it appears.
       const behavior = wasSelected === undefined ? 'instant' : 'smooth'
-      // In the next frame, so that the browser computes the layout only once.
+      // Scroll in the next frame, so that the browser computes the layout only once.
       if (isSelected) requestAnimationFrame(() => entry.value?.$el.scrollIntoView({ block: 'nearest', behavior }))
     },
     { immediate: true },
