@@ -1,4 +1,4 @@
-/** Rejects as soon as the signal is aborted, without waiting for the work. */
+/** Returns the result of the promise, but rejects as soon as the signal is aborted, such as when the user ends a sign-in. */
 export async function unlessAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
   let giveUp = () => {}
   const aborted = new Promise<never>((_resolve, reject) => (giveUp = () => reject(signal?.reason)))

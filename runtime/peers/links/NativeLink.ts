@@ -19,7 +19,7 @@ export interface NativeLinkOptions {
   certificate: { cert: string; private: string }
   /** Servers that tell the address under which the internet sees this machine. */
   stunServers: string[]
-  /** Relays for this connection only. They are closed with it. */
+  /** Relays for the case that the two machines cannot reach each other directly. They are closed with this connection. */
   relays: LocalRelay[]
   /** The address on the internet that leads to `port`, if the router forwards it. */
   outside?: Promise<Endpoint | undefined>

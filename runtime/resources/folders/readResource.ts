@@ -22,7 +22,7 @@ export async function readResource(
     context.logger.error(error)
     return undefined
   })
-  // Emitted after the metadata is stored, so that listeners can look it up.
+  // The event follows once the metadata is stored, so that listeners can look it up.
   if (metadata) context.writeSoon(async () => context.eventBus.emit('resourceParsed', snapshot.sha1, domain, pickMetadata(metadata)))
   return [snapshot, metadata ?? {}]
 }

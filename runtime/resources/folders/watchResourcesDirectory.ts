@@ -58,7 +58,8 @@ export function watchResourcesDirectory(
       for (const path of gone) if (!renamed.has(path)) mirror.remove(path)
       const isReading = changed.length > 0 && (await showOrRead(changed))
       if (!isReading) mirror.hurry()
-      // Deleted only now, since a renamed file is recognized by its old path. If the whole folder is missing, it may come back.
+      // Stored data is deleted only now, since a renamed file is recognized by its old path. If the whole folder is missing, it
+      // may come back.
       if (!isMissing) forget(gone.map((path) => getDomainedPath(path, root)))
     })
 
