@@ -4,7 +4,7 @@ import type { ProjectFile } from './ProjectFile.ts'
 
 /** A resource pack in the instance's folder, or one that only the game's options name. */
 export interface ResourcePackFile extends ProjectFile {
-  /** Name of the pack in the game's options: "file/" and the name of the file. */
+  /** Name of the resource pack in the game's options: "file/" and the name of the file. */
   id: string
   name: string
   size: number
@@ -13,7 +13,7 @@ export interface ResourcePackFile extends ProjectFile {
   pack_format: number
   /** Description of the pack: plain text, or the game's JSON for formatted text. */
   description: string | object
-  /** Range of game versions that the pack supports. */
+  /** Range of game versions that the resource pack supports. */
   acceptingRange: string
   /** URL of the pack's icon, or empty. */
   icon: string

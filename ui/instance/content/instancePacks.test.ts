@@ -15,7 +15,7 @@ vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 const createFile = (fileName: string) => ({ fileName, path: `/packs/${fileName}`, name: fileName, metadata: {} }) as Resource
 const path = ref('/one')
 
-/** Creates an instance with three packs, whose options can be edited. */
+/** Creates an instance with three resource packs, whose options can be edited. */
 function openPacks(minecraft: string, resourcePacks: string[]) {
   folder.files = ['folder', 'b.zip', 'a.zip'].map(createFile)
   const gameOptions = shallowRef(Object.assign(new GameOptionsState(), { resourcePacks }))
@@ -38,7 +38,7 @@ test.each([
   const { packs, written } = openPacks(minecraft, options)
   await packs.enable(packs.disabled.value)
   expect(written).toEqual([added])
-  // The user can disable a pack whose file is missing or unreadable, and delete that file.
+  // The user can disable a resource pack whose file is missing or unreadable, and delete that file.
   const [gone] = packs.enabled.value.filter(({ name }) => name.endsWith('gone.zip'))
   expect(gone!.path).toBe('/one/resourcepacks/gone.zip')
   await packs.disable([gone!])

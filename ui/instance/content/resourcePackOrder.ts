@@ -4,10 +4,10 @@ import type { ResourcePackFile } from './ResourcePackFile.ts'
 
 const FOLDER = 'file/'
 
-/** Identifies a pack: by its name in the options of Minecraft 1.13 and later, and by the path of its file, if it has one. */
+/** Identifies a resource pack: by its name in the options of Minecraft 1.13 and later, and by the path of its file, if it has one. */
 export type PackReference = Pick<ResourcePackFile, 'id' | 'path'>
 
-/** Returns the name of a pack in the game's options. Before Minecraft 1.13, that is the name of the file without "file/". */
+/** Returns the name of a resource pack in the game's options. Before Minecraft 1.13, that is the name of the file without "file/". */
 export const toOption = ({ id, path }: PackReference, minecraft: string) => (path && /^1\.(\d|1[0-2])(\D|$)/.test(minecraft) ? id.slice(FOLDER.length) : id)
 
 /** Whether the game always uses this resource pack, even if its options do not contain it. */

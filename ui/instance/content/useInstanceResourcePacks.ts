@@ -29,7 +29,7 @@ export function useInstanceResourcePacks(path: Ref<string>, runtime: Ref<Runtime
   watch([() => gameOptions.value?.resourcePacks, path], ([, path], [, pathBefore]) => {
     if (!writes || path !== pathBefore) written.value = undefined
   })
-  /** Names of the enabled packs, topmost first. The game's options have the opposite order. */
+  /** Names of the enabled resource packs, topmost first. The game's options have the opposite order. */
   const options = computed(() => (written.value ?? gameOptions.value?.resourcePacks ?? []).toReversed())
 
   const files = computed(() => {

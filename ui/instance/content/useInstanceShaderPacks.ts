@@ -108,7 +108,7 @@ export function useInstanceShaderPacks(
   /** The instance's shader packs. Includes the selected one even if its file is missing or unreadable, so that the user can deselect it. */
   const shaderPacks = computed(() => {
     const chosen = selected.answer.value
-    // "OFF" and "(internal)" mean that no pack is selected.
+    // "OFF" and "(internal)" mean that no shader pack is selected.
     if (!state.value || !chosen || /^(OFF|\(internal\))$/.test(chosen) || readable.value.some(({ enabled }) => enabled)) return readable.value
     const missing: ShaderPackFile = {
       path: [path.value, 'shaderpacks', chosen].join(SEPARATOR),

@@ -32,7 +32,7 @@ function getTomlDependencies({ dependencies, loaderVersion }: ModsTomlEntry, loa
 
 function toModDependency({ modId, versionRange, mandatory, type }: ForgeModDependency): ModDependency[] {
   const kind = type?.toLowerCase() ?? (mandatory === false ? 'optional' : 'required')
-  // "discouraged" is only a warning: the game runs with both mods.
+  // The requirement "discouraged" is only a warning: the game runs with both mods.
   if (kind === 'discouraged') return []
   if (kind === 'incompatible') return [{ modId, versionRange, isUnwanted: true }]
   return [{ modId, versionRange, optional: kind !== 'required' }]
