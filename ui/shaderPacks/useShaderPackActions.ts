@@ -17,7 +17,7 @@ export function useShaderPackActions() {
   const watchAction = useFailureNotice()
 
   return {
-    /** Deletes a pack. If the game uses it, the game's choice is reset first. */
+    /** Deletes a shader pack. If the game uses it, the game's choice is reset first. */
     remove(pack: ProjectFile) {
       const run = async () => {
         if (pack.enabled) await select()
