@@ -116,7 +116,9 @@ async function unpack(library: ResolvedLibrary, folder: MinecraftFolder, version
   }
 }
 
-/** Whether to unpack an entry. Files are at the top of the archive, or in a folder for each system and architecture. */
+/**
+ * Whether to unpack an entry of a library. Files are at the top of the archive, or in a folder for each system and architecture.
+ */
 function isWanted(name: string, platform: Platform, excluded: string[] = []): boolean {
   if (excluded.some((beginning) => name.startsWith(beginning)) || /META-INF\/|\.sha1$|\.git$|\/$/.test(name)) return false
   const [system, arch] = name.split('/')

@@ -41,5 +41,5 @@ export function replaceLibs(version: Pick<ResolvedVersion, 'libraries'>, table: 
 
 const isSame = (a: ResolvedLibrary, b: ResolvedLibrary) => a.path === b.path && a.isNative === b.isNative
 
-/** Returns a library's key in the table. In old version files, natives have the same name as their library. */
+/** Returns a library's key in the table of replacements. In old version files, natives have the same name as their library. */
 const getKey = ({ name, groupId, artifactId, version, isNative }: ResolvedLibrary) => (isNative ? `${groupId}:${artifactId}:${version}:natives` : name)

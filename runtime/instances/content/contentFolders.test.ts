@@ -135,7 +135,7 @@ test('a server gets exactly the mods that are chosen, also from among those that
   expect(await mods.getServerInstanceMods(join(path, 'nowhere'))).toEqual([])
   await mods.installToServerInstance({ path, files: [join(path, 'mods/a.jar'), join(path, 'server/mods/b.jar')] })
   expect(listFiles(join(path, 'server/mods'))).toEqual([...kept, 'a.jar', 'b.jar'].sort())
-  // The user had added this mod to the server.
+  // The user had added this mod to the server, so it is kept in the backups.
   expect(list('.backups').map((name) => list(`.backups/${name}/server/mods`))).toEqual([['c.jar']])
   if (canLink) symlinkSync(join(path, 'gone.jar'), join(path, 'server/mods/gone.jar'))
   const [a, b] = ['a.jar', 'b.jar'].map((fileName) => ({ fileName, ino: statSync(join(path, 'server/mods', fileName)).ino }))

@@ -17,9 +17,10 @@ function getSigns(file: InstalledFile): string[][] {
   const given = getGiven(file)
   const name = getModName(given)
   if (!isContentFile(given.path)) return [[name]]
-  // "bees-1.20-1.jar" may become "bees-1.21-2.jar".
+  // The next version of "bees-1.20-1.jar" may be called "bees-1.21-2.jar".
   const withoutDigits = name.replace(/[\d.]+/g, '')
-  // "bees-0.4-beta3-1.20.jar" may become "bees-0.5-1.21.jar". Only the first word can name a mod by a number, such as "ae2".
+  // The next version of "bees-0.4-beta3-1.20.jar" may be "bees-0.5-1.21.jar". Only the first word can name a mod by a number, such
+  // as "ae2".
   const words = name.replace(/\.[^./]+$/, '').replace(/(?<=[-_+ ])[^-_+ /]*\d[^-_+ /]*|[-_+ \d.]/g, '')
   return [[name], [withoutDigits], [words], [...getProjects(given), ...getProjects(file)]]
 }
