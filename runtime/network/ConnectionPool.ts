@@ -37,7 +37,7 @@ export class ConnectionPool {
   private readonly reused = new WeakSet<Client>()
   /** Clients whose connection has failed. They get no further request. */
   private readonly failed = new WeakSet<Client>()
-  /** Functions that abort the requests with a `silenceTimeout`. */
+  /** Functions that abort the running requests with a `silenceTimeout` if the server is silent. */
   private readonly watched = new Set<() => void>()
   /** Up to this number, connections are opened without a delay. */
   private worthwhile = FIRST_CONNECTIONS

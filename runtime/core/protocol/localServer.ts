@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import { isSystemError } from '../../files/presence.ts'
 import type { LauncherProtocolHandler, ProtocolAnswer } from './LauncherProtocolHandler.ts'
 
-/** Values of the `Host` header that local programs use. */
+/** The only accepted values of the `Host` header, as local programs send them. */
 const LOCAL_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i
 
 /** Other local programs reach the launcher by this server, such as the browser after a sign-in, or the game. */
