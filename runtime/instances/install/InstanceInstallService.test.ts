@@ -230,6 +230,8 @@ test('a mod of the modpack that the player has deleted only comes back with a la
   rmSync(join(path, 'mods/flies-1.jar'))
   writeFileSync(join(path, 'mods/mended.jar'), await createFabricMod('flies', '1.5'))
   await resources.updateMetadata([{ hash: flies[0]!.hashes.sha1!, metadata: {}, uris: ['fabric:flies:1'] }])
+  // As long as the modpack leaves the mod as it was, the copy only goes if the player wants that.
+  expect(await preview(1)).toEqual(expect.arrayContaining(['mods/mended.jar', 'mods/flies-1.jar']))
   const untouched = ['mods/a-2.jar', 'resourcepacks/c-2.jar', 'mods/sea-eels.jar']
   expect(await preview(2)).toEqual(untouched)
   await service.installInstanceFiles({ kind: 'update', path, files: version(2), upstream: pack('2'), untouched })

@@ -40,11 +40,15 @@ const MODPACK: Rules = {
   personal: { same: 'ask, copy', other: 'ask, copy', none: 'ask, copy' },
   deleted: { same: 'ask', other: 'ask', none: 'leave' },
   absent: { same: 'ask', other: 'follow', none: 'leave' },
-  own: { same: 'follow, copy', other: 'follow, copy', none: 'leave' },
+  own: { same: 'ask, copy', other: 'follow, copy', none: 'leave' },
 }
 
 /** The player may delete a mod while its upgrade is being downloaded. The upgrade then stays away, too. */
-const MARKET: Rules = { ...MODPACK, deleted: { same: 'leave', other: 'leave', none: 'leave' } }
+const MARKET: Rules = {
+  ...MODPACK,
+  deleted: { same: 'leave', other: 'leave', none: 'leave' },
+  own: { same: 'follow, copy', other: 'follow, copy', none: 'leave' },
+}
 
 /**
  * Replaced files of friends go to the backups, as no server has them. Files that the player has switched or changed stay when the
@@ -56,6 +60,7 @@ const FRIEND: Rules = {
   replaced: { same: 'follow, copy', other: 'follow, copy', none: 'leave' },
   changed: { same: 'follow, copy', other: 'follow, copy', none: 'leave' },
   deleted: { same: 'follow', other: 'follow', none: 'leave' },
+  own: { same: 'follow, copy', other: 'follow, copy', none: 'leave' },
 }
 
 const RULES: Record<InstallKind, Rules> = { 'new-game': MODPACK, update: MODPACK, market: MARKET, friend: FRIEND }
