@@ -117,7 +117,7 @@ export function useInstanceEdit(instance: Ref<Instance>, edit: (changes: EditIns
     load,
 
     assignMemory: inherit('assignMemory', 'globalAssignMemory', { resets: { minMemory: undefined, maxMemory: undefined } }),
-    // The minimum only has an effect if the memory is assigned manually.
+    // These amounts only have an effect if the memory is assigned manually.
     minMemory: inherit('minMemory', 'globalMinMemory', { implies: { assignMemory: true } }),
     maxMemory: inherit('maxMemory', 'globalMaxMemory', { implies: { assignMemory: true } }),
     vmOptions: inherit('vmOptions', 'globalVmOptions'),

@@ -7,7 +7,7 @@ const IMPATIENCE = 1500
 
 interface Place {
   pressedAt: number
-  /** Makes the element clickable again before the time is over. */
+  /** Makes the element clickable again. */
   release?: () => void
 }
 

@@ -11,11 +11,11 @@ const PATIENCE = 30_000
 
 /** A launch, until the process of the game is running. */
 export interface Launch {
-  /** Id of the account and path of the instance that are launched. */
+  /** Id of the account and path of the launched instance. */
   readonly key: string
   step: LaunchStep
   isCancelled: boolean
-  /** Abort controllers by the step that the user can skip. Aborting one ends the waiting for the step, but not the step itself. */
+  /** Abort controllers by step. Aborting one ends the waiting for the step, but not the step itself. */
   readonly skips: Map<string, AbortController>
   /** Time at which the launch stops waiting for the network, in ms since 1970. */
   readonly deadline: number

@@ -6,7 +6,7 @@ export interface LaunchSituation {
   installTask: TaskState
   isLaunching: boolean
   clients: number
-  /** Whether none of the running games was started with the selected account. */
+  /** Whether none of the instance's running games was started with the selected account. */
   isPlayedByOthers: boolean
   isVersionUnknown: boolean
   isInstalling: boolean
@@ -25,7 +25,7 @@ interface LaunchButtonLook {
   icon?: string
   leftIcon?: string
   issues: Issue[]
-  /** Whether a click has to wait until the instance has been checked. */
+  /** Whether a click has to wait, as the instance is being checked or installed. */
   loading: boolean
   /** Whether the instance has never been checked, so that the button's action is only a guess. */
   isGuess?: boolean

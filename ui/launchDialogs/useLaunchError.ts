@@ -19,7 +19,7 @@ export function useLaunchError(title: Ref<string>, description: Ref<string>, une
     description.value = t(`launchBlocked.${reason}.description`, args, { escapeParameter: true })
     unexpected.value = isUnexpected
     extraText.value = details
-    // Search for Java runtimes again, as the one that should have started the game may no longer exist.
+    // Update the list of Java runtimes, as the one that should have started the game may no longer exist.
     if ('javaPath' in args) void refresh(false)
   }
 

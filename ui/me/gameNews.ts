@@ -39,7 +39,7 @@ export const gameNews: CachedFetch<NewsItem[]> = {
 }
 
 export function readNews({ version, entries }: NewsFeed): NewsItem[] {
-  // The publisher has changed the format of the news, which may have other fields now.
+  // Another version of the format may have other fields.
   if (version !== 1) return []
   return entries
     .filter(({ category }) => category === 'Minecraft: Java Edition')

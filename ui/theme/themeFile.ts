@@ -6,7 +6,7 @@ import { DEFAULT_COLORS, THEME_LIMITS, type Theme, type ThemeColors } from './Th
 const COLOR = /^#([\da-f]{6}|[\da-f]{8})$/i
 function isOwnMedia(media?: ThemeMedia) {
   const url = typeof media?.url === 'string' ? media.url : ''
-  // The name of the picture or music file must not contain a path: "../a" would lead to any file.
+  // The rest of the URL has to be a plain file name: "../a" would lead to any file.
   return url.startsWith(THEME_MEDIA_ADDRESS) && !/[/\\]/.test(url.slice(THEME_MEDIA_ADDRESS.length))
 }
 
@@ -56,7 +56,7 @@ export function deserializeTheme(file: ThemeFile): Theme {
     backgroundMusic: Array.isArray(assets.backgroundMusic) ? assets.backgroundMusic.filter(isOwnMedia) : [],
     backgroundMusicPlayOrder: text(settings.backgroundMusicPlayOrder) ?? 'sequential',
     font: media(assets.font),
-    // Theme files contain 0 for the launcher's own font size.
+    // 0 means the launcher's own font size.
     fontSize: number(settings.fontSize || undefined, THEME_LIMITS.fontSize),
     blur: {
       background: number(settings.blur, THEME_LIMITS.blur),

@@ -1,4 +1,4 @@
-/** Selector for text fields, in which keys type. A <VSelect> contains an input, too, but the user cannot type there. */
+/** Selector for text fields. A <VSelect> contains an input, too, but the user cannot type there. */
 const TEXT = ':read-write:not([inputmode=none])'
 /** Selector for controls that are clicked quickly in a row, such as "next page". Mark others of this kind with `data-steps`. */
 const STEPS = '[data-steps], .v-pagination, .v-window__controls, .v-slide-group__prev, .v-slide-group__next, .v-slider, .v-data-table__th--sortable'

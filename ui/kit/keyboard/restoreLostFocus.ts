@@ -29,7 +29,7 @@ export function restoreLostFocus() {
 
   function restore(lost: HTMLElement, patience: number) {
     if (document.activeElement !== document.body) return
-    // The focused element was only moved within the page, which also takes its focus.
+    // Try the same element first: one that was only moved within the page has lost the focus, too.
     if (isOpen(lost.closest('.v-overlay'))) lost.focus()
     if (document.activeElement === lost) return
     if (patience && lost.matches(':disabled') && lost.checkVisibility()) timer = setTimeout(restore, DELAY, lost, patience - 1)

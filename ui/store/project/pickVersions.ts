@@ -2,7 +2,7 @@ import type { StoreProjectVersion } from './StoreProjectView.ts'
 
 const TYPES = ['release', 'beta', 'alpha']
 
-/** Separates the versions that most users want from the others: one for each combination of game version and mod loader. */
+/** Separates the versions that most users want from the others: one for each combination of game versions and mod loaders. */
 export function pickVersions(versions: StoreProjectVersion[]): { featured: StoreProjectVersion[]; others: StoreProjectVersion[] } {
   const kinds = new Map<string, StoreProjectVersion[]>()
   for (const version of versions) {
