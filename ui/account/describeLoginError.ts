@@ -31,7 +31,7 @@ export function describeLoginError(error: unknown, texts: Texts): string {
     }
     const key = MESSAGES[exception.type]
     if (key) return translate(key)
-    // Show the explanation that the authentication server has sent.
+    // Show the error's own message, such as the explanation that the authentication server has sent.
     if (exception.type === 'loginGeneral' && error.message) return error.message
   }
   return explainError(error, texts) ?? translate('loginError.requestFailed')

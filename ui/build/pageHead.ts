@@ -16,7 +16,7 @@ export const commonHead: Plugin = {
   },
 }
 
-/** Build plugin: the page requests the texts in the user's language at once. Its own code, which needs them, would only do so after it has loaded. */
+/** Build plugin: the page requests the texts in the user's language at once. Its own code could do so only after it has loaded. */
 export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
   transformIndexHtml: {
     order: 'post',
@@ -38,7 +38,7 @@ export const firstTexts = mustFind('first-texts', ['languages'], (found) => ({
 
 /**
  * Build plugin: preloads the fonts for text and icons. The browser would request them only during the first layout, and then repeat that.
- * The page's code is requested before them, as the page waits for it.
+ * The page's code comes first, as the page waits for it.
  */
 export const firstFonts = mustFind('first-fonts', ['letters', 'signs'], (found) => ({
   transformIndexHtml: {

@@ -18,7 +18,7 @@ async function setUp({ java, known }: { java?: string; known: JavaRecord[] }) {
   const instance = shallowRef<Instance>({ ...createTemplate(), path: '/one', java, runtime: { minecraft: '1.20.1' } })
   const resolveJava = vi.fn((path: string) => {
     const record = known.find((each) => each.path === path)
-    // Like the real service, which updates the list of runtimes whenever it checks one.
+    // Like the real service, update the list of runtimes whenever one is checked.
     javas.value = [...javas.value.map((each) => ({ ...each }))]
     return record
   })
@@ -80,7 +80,7 @@ test('provides the Java for a version, unless the user chose one', async () => {
   const { provideJava, installJava, validateJavaPath, instance } = await setUp({ known: [createJava(8), createJava(17)] })
   expect(await provideJava(older)).toBe('/java8')
   expect(installJava).not.toHaveBeenCalled()
-  // The folder of the instance's Java has just been deleted.
+  // The folder of Java 8 has just been deleted.
   validateJavaPath.mockReturnValue(JavaPathState.Missing)
   await provideJava(older)
   expect(installJava).toHaveBeenCalledWith(older.javaVersion)

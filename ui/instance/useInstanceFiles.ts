@@ -9,7 +9,7 @@ import { countProblems, type ResumeProblems } from './resumeProblems.ts'
 type InstanceFiles = ReturnType<typeof useInstanceFiles>
 export const kInstanceFiles: InjectionKey<InstanceFiles> = Symbol('InstanceFiles')
 
-/** Whether all files of an instance are installed. "updating": it still works as before the update. "unfinished": it has never been complete. */
+/** Whether an instance has all its files. "updating": it still works as before the update. "unfinished": it has never been complete. */
 type Completeness = 'unknown' | 'whole' | 'updating' | 'unfinished'
 
 /** Delay before the check for missing files is shown as loading, in ms. Most checks are short. */
@@ -32,8 +32,7 @@ export function useInstanceFiles(
   const resuming = shallowReactive(new Set<string>())
   const problems = shallowReactive(new Map<string, ResumeProblems>())
   const current = computed(() => problems.get(path.value))
-  // Forget the problems when no file is missing any more: files may have been installed in another way, or a new instance may have got the
-  // path.
+  // Forget the problems once no file is missing: the files were installed in another way, or a new instance has got the path.
   watchEffect(() => completeness.value === 'whole' && problems.delete(path.value))
 
   /**
@@ -67,7 +66,7 @@ export function useInstanceFiles(
     resumeInstall,
     /** Cancels an update. The instance then stays as it was before the update. */
     giveUpInstall,
-    /** Number of attempts in a row with the same wrong digests. After several, the user may accept the files as they are. */
+    /** Number of installation attempts in a row with the same wrong digests. */
     shouldHintUserSkipChecksum: computed(() => current.value?.count ?? 0),
     blockingFiles: computed(() => current.value?.files ?? []),
     /** Problems of the last installation attempt, if digests did not match. Each attempt creates a new record. */

@@ -10,7 +10,7 @@ import {
 import type { Resource } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 
-/** Reads the manifest of a downloaded modpack. Any of its fields may be missing. */
+/** Reads a modpack's manifest, in which any field may be missing. */
 function tryRead(metadata: ResourceMetadata) {
   try {
     return readManifest(metadata)

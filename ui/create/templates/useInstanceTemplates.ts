@@ -15,7 +15,7 @@ import { cropFace } from './cropFace.ts'
 import { getInstanceConfigFromMetadata } from './getInstanceConfigFromMetadata.ts'
 
 export interface InstanceTemplate {
-  /** Unique id of the template: the path of the modpack file, the ids of an FTB modpack and its version, or the id of the connection to a friend. */
+  /** Unique id: the path of the modpack file, the ids of an FTB modpack and its version, or the id of the connection to a friend. */
   filePath: string
   name: string
   description?: string

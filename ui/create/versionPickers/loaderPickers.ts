@@ -34,7 +34,7 @@ interface LoaderPicker {
   useVersions(minecraft: () => string): LoaderVersions
 }
 
-/** Mod loaders in the order in which the dialog for a new instance lists them. */
+/** The loaders that the user can choose for an instance, in the order in which they are listed. */
 export const LOADER_PICKERS: Record<LoaderName, LoaderPicker> = {
   neoForged: { title: 'NeoForge', name: 'neoForged', texts: 'neoForgedVersion', useVersions: useNeoForgedList },
   forge: { title: 'Forge', name: 'forge', texts: 'forgeVersion', useVersions: useForgeList },

@@ -1,5 +1,5 @@
 export interface ProjectFile {
-  /** Absolute path of the file. Empty for content that is part of the game. */
+  /** Absolute path of the file. Empty for a resource pack that is part of the game or of a mod. */
   path: string
   /** Whether the game uses the file. */
   enabled: boolean

@@ -29,11 +29,11 @@ interface ShaderMod {
   id: string
   name: string
   version: string
-  /** URL of the shader pack's icon, or empty. */
+  /** URL of the mod's icon, or empty. */
   icon: string
 }
 
-/** Name of the settings file that contains the selected shader pack, by the id of the shader mod. */
+/** The shader mod whose settings contain the selected shader pack, by the id of the installed one. */
 const SETTINGS: Record<string, 'optifine' | 'iris' | 'oculus' | undefined> = {
   optifine: 'optifine',
   optifabric: 'optifine',

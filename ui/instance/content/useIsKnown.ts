@@ -2,7 +2,7 @@ import { computed, inject, ref, watch, type Ref } from 'vue'
 import { TaskState } from '#shared/tasks/TaskState'
 import { kTaskManager } from '../../shell/tasks/useTaskManager.ts'
 
-/** Delay before an empty list of mods or packs is trusted, in ms: `isReading` becomes true a little after the list has arrived. */
+/** Delay before an empty list of files is trusted, in ms: `isReading` becomes true a little after the list has arrived. */
 const EMPTY_DELAY = 500
 
 /**

@@ -43,7 +43,7 @@ export function useInstanceChange() {
   }
   const preview = async (installation: Installation): Promise<PreparedChange> => ({ installation, updates: await previewInstanceFiles(installation) })
 
-  /** Returns the versions that an instance gets from a modpack. The modpack names all loaders that it needs, so all others are removed. */
+  /** Returns the versions that an instance gets from a modpack. Mod loaders that the modpack does not name are removed. */
   function toEdit(path: string, versions: Partial<RuntimeVersions>, modpackVersion?: string): ModpackEdit {
     const present = instances.value.find((instance) => instance.path === path)?.runtime.minecraft ?? ''
     const { minecraft, forge = '', fabricLoader = '', quiltLoader = '', neoForged = '' } = versions

@@ -126,7 +126,7 @@ test('repairs files, and fetches the others again when many are broken', async (
   const issues = (count: number, content: object) => Array.from({ length: count }, () => content) as never[]
   await follow({ jar: {} as never, libriares: issues(16, { library: 'a' }) })
   expect(names()).toEqual(['jar', 'libraries', 'assets'])
-  // Libraries are installed for the version that the instance starts with. The game without loaders may not be installed.
+  // The game's jar is installed for the version that the instance starts with. The game without loaders may not be installed.
   expect(calls[0]![1]).toBe('game')
   expect(calls.map((call) => call.at(-1))).toEqual(['client', true, []])
 })

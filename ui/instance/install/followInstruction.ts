@@ -3,10 +3,7 @@ import { useMinecraftVersions } from '../versionLists/versionLists.ts'
 import type { Installer, InstallerTools } from './createInstaller.ts'
 import type { InstallInstruction } from './InstallInstruction.ts'
 
-/**
- * Maximum number of missing or damaged libraries that are downloaded one by one. If there are more, all are downloaded without checking
- * existing files first.
- */
+/** If more libraries than this are missing or damaged, they are downloaded without checking their existing files first. */
 const MANY = 15
 
 /**

@@ -3,7 +3,7 @@ import type { RuntimeVersions } from '#shared/instances/Instance'
 import { composeVersionId } from '#shared/versions/composeVersionId'
 import { useNotifier } from '../../shell/notifications/useNotifier.ts'
 
-/** Delay of the notification about a failed installation, in ms. The failure of its task is reported a little after the service has answered. */
+/** Delay of the notification about a failed installation, in ms. The failure of its task is reported a little later than the error. */
 const TASK_NOTICE_DELAY = 1000
 
 export function useInstallFailure() {

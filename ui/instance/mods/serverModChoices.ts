@@ -5,7 +5,7 @@ import type { Instance } from '#shared/instances/Instance'
 interface ServerModChoices {
   /** Creation date of the instance, which tells it from an earlier one in the same folder. */
   creationDate: number
-  /** The user's choice whether the server gets a mod, by the id of the mod. An upgrade changes the name of the mod's file, but not its id. */
+  /** Whether the user wants a mod on the server, by the id of the mod, as an upgrade renames its file. By file name if files share an id. */
   mods: Record<string, boolean>
 }
 

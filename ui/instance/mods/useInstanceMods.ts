@@ -55,10 +55,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
   const allowLoaders = computed(() => getAllowedLoaders(runtime.value, mods.value))
   const provideRuntime = computed(() => getProvidedRuntime(runtime.value, java.value?.version, enabledMods.value))
 
-  /**
-   * How well each mod's requirements are met, by its id. Each result is computed on first access, as there may be hundreds of mods and few
-   * of them are visible.
-   */
+  /** Checks of each enabled mod's requirements, by its id. Computed on first access, as few of perhaps hundreds of mods are visible. */
   const compatibility = computed(() => {
     const checks = createDictionary<DependencyCheck[]>()
     const [loaders, provided] = [allowLoaders.value, provideRuntime.value]

@@ -1,6 +1,6 @@
 import { AnswerError, readJson } from '#shared/network/readJson'
 
-// This file fetches lists of versions. Most lists have two sources: the official server and a community mirror.
+// Requests for lists of versions. Most lists have two sources: the official server and a community mirror.
 
 /**
  * Fetches a list, or a record with the list in the field `name`. Fails if there is none: a network's sign-in page, for example, may also

@@ -6,7 +6,7 @@ import type { CachedFetch } from '../../shell/cache/fetchCache.ts'
 import { parseForgePage, type ForgeVersionEntry } from './parseForgePage.ts'
 import { fetchList, preferOfficial, takeFirst } from './sources.ts'
 
-// This file has the lists of the versions that can be installed. `useCachedFetch` keeps a list up to date, `getCached` reads it once.
+// Lists of the versions that can be installed. `useCachedFetch` keeps a list up to date, `getCached` reads it once.
 
 interface MinecraftVersionManifest {
   latest: { release: string; snapshot: string }
@@ -96,7 +96,7 @@ async function fetchForgePage(minecraft: string, signal?: AbortSignal): Promise<
   // 404: Forge does not exist for this version of the game.
   if (response.status === 404) return []
   const versions = response.ok ? parseForgePage(await response.text()) : []
-  // Every download page of Forge lists some versions, so this must be another page.
+  // This is no download page of Forge, as each of them lists some versions.
   if (versions.length === 0) throw new AnswerError(`Failed to load ${url}`, url, response.status)
   return versions
 }

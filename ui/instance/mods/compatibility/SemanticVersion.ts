@@ -40,7 +40,7 @@ export class SemanticVersion {
     return this.components.length
   }
 
-  /** Returns one number of the version. Missing ones are 0, or any number if the version ends in a wildcard. */
+  /** Returns one number of the version. Missing ones are 0, or wildcards if the version ends in one. */
   getVersionComponent(index: number): number {
     if (index < 0) throw new Error('Tried to access negative version number component!')
     return this.components[index] ?? (this.components.at(-1) === WILDCARD ? WILDCARD : 0)
@@ -120,7 +120,7 @@ function splitAt(text: string, separator: string): [string, string | undefined] 
 const isNumber = (text: string) => /^(0|[1-9]\d*)$/.test(text)
 
 function comparePrereleases(left: string, right: string): number {
-  // Compare the pre-releases. An empty one, as in "1.20-", comes before all others.
+  // An empty pre-release, as in "1.20-", comes before all others.
   const [own, others] = [left, right].map((text) => (text ? text.split('.') : []))
   for (const [index, mine] of own.entries()) {
     const its = others[index]

@@ -19,12 +19,12 @@ export interface DependencyCheck {
   version: string
 }
 
-/** Stands for the version of a mod or loader that is installed, but does not tell its version. */
+/** Stands for the unknown version of an installed mod, a loader or Java. */
 export const UNKNOWN_VERSION = '?'
 
 /**
  * Checks the requirements of a mod.
- * @param provided versions of the game, its loaders and all mods in the instance, by id
+ * @param provided versions of the game, its loaders, Java and all enabled mods, by id
  */
 export function checkDependencies(dependencies: ModDependency[], provided: Record<string, string>): DependencyCheck[] {
   return dependencies.flatMap((dependency) => {
@@ -73,7 +73,7 @@ export function isDependencyCompatible(dependency: ModDependency, version: strin
     const parsed = new SemanticVersion(dependency.modId === 'minecraft' ? nameStage(version) : version, true)
     return [semanticVersion].flat().some((requirement) => parseVersionPredicate(requirement).test(parsed))
   } catch {
-    // The requirement is invalid, as in some mods. The game may still accept it.
+    // Some mods have an invalid requirement or version. The game may still accept it.
     return 'maybe'
   }
 }

@@ -55,7 +55,7 @@ function getForgeDependencies({ modsToml, modAnnotations, mcmodInfo }: ForgeModM
     const needs = listed ?? parseAnnotatedDependencies(dependencies)
     const mcversion = info?.mcversion
     if (acceptedMinecraftVersions) needs.push({ modId: 'minecraft', versionRange: acceptedMinecraftVersions })
-    // Without a number, this is the placeholder "${mcversion}", which many builds have not replaced.
+    // In many builds, `mcversion` is still the placeholder "${mcversion}".
     else if (mcversion && /^\d/.test(mcversion)) needs.push({ modId: 'minecraft', semanticVersion: `~${mcversion}` })
     return needs
   })

@@ -13,7 +13,7 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
     const loader = manifest['Fabric-Loader-Version']
     if (isConnector && loader) provided.fabricLoader = provided.fabricloader = loader
     for (const { modid, version } of [...modContainers, ...mcmodInfo, ...modAnnotations, forge]) {
-      // With "$" or "@", this is the placeholder "${version}" or "@VERSION@", which many builds have not replaced.
+      // In many builds, `version` is still the placeholder "${version}" or "@VERSION@".
       if (modid) provided[modid] = (!/[$@]/.test(version) && version) || provided[modid] || ''
     }
     for (const mod of modsToml) {

@@ -35,10 +35,7 @@ function getFmlVersion(minecraft: string): string {
   return `${minor < 8 ? `${minor}.${patch}` : '8.0'}.99.99`
 }
 
-/**
- * Returns the newest version of each mod and library in the instance, by id. Several files may contain the same library, and the game loads
- * its newest version.
- */
+/** Returns the newest version of each mod and library, by id. If several files contain the same one, the game loads the newest. */
 function getNewestVersions(mods: ModFile[]): Map<string, string> {
   const newest = new Map<string, string>()
   for (const [id, version] of mods.flatMap(({ provideRuntime }) => Object.entries(provideRuntime))) {
