@@ -2,7 +2,7 @@
 export interface Measurement {
   what: string
   ours: string
-  /** Result of another tool for the same work as the launcher's, measured in the same run. */
+  /** Result to compare with, such as that of another tool for the same work, measured in the same run. */
   beside?: string
   goal: string
   isMet: boolean

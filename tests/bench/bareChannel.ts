@@ -1,7 +1,7 @@
 import * as library from 'node-datachannel'
 
-// This program is one end of a connection that uses only the WebRTC library. The benchmark of shared games connects two of these
-// processes, to compare the launcher with them.
+// One end of a connection that uses only the WebRTC library. The benchmark of shared games connects two of these processes, to
+// compare the launcher with them.
 
 const MESSAGE_SIZE = 64 * 1024
 /** Maximum number of bytes that wait in the channel to be sent. */

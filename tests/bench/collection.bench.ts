@@ -20,7 +20,7 @@ const FEW = 5
 const INSTANCES = 200
 const WORLDS = 300
 const MODS = 300
-/** Time for which the stand-in game writes 20,000 lines a second into its log, in seconds. */
+/** Time for which the game prints 20,000 lines a second, in seconds. */
 const CHATTER = 120
 
 /** Compares the launcher's speed for a user with many instances, worlds and mods with that for a new user. */

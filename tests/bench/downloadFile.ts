@@ -2,8 +2,8 @@ import { DownloadTask } from '#runtime/network/download/DownloadTask'
 import { NetworkAgent } from '#runtime/network/NetworkAgent'
 import { RangePolicy } from '#runtime/network/RangePolicy'
 
-// This program downloads a file like the launcher at each message, and answers with the duration in ms. Node reads additional
-// certificates only at its start, so this is a process of its own.
+// Downloads a file like the launcher at each message, and answers with the duration in ms. Node reads additional certificates
+// only at its start, so this is a process of its own.
 
 const [, , , url, hash, destination, proxy] = process.argv as string[]
 const dispatcher = new NetworkAgent('benchmark')

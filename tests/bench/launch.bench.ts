@@ -36,7 +36,7 @@ export default () =>
 
     const started = join(gameDirectory, 'started')
     /**
-     * Measures the time from a launch until Java has started, in ms.
+     * Measures the time from a launch until the game has started, in ms.
      * @param launch returns the time at which the launch began
      */
     const measure = async (launch: () => Promise<number>) => {

@@ -6,7 +6,7 @@ import { Lane } from '#runtime/peers/links/Lane'
 import { CONTROL_CHANNEL, type PeerChannel, type PeerLink, trySend } from '#runtime/peers/links/PeerLink'
 import { readToken, writeToken } from '#runtime/peers/links/tokens'
 
-// This program acts as a malicious player's launcher. The benchmark tells it which attack to run.
+// A malicious player's launcher. The benchmark tells it which attack to run.
 
 export interface Order {
   lie: string

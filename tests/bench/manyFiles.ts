@@ -8,7 +8,7 @@ import type { World, WorldFile } from '../world/World.ts'
 /** Distribution of file sizes: each entry has a size in bytes, and the share of files that are smaller. */
 export type Sizes = [share: number, size: number][]
 
-/** Serves files with random content in the test internet. Their URLs contain their digests. */
+/** Serves files in the test internet, each at a URL that contains its digest. */
 export function offerMany(world: World, count: number, sizes: Sizes, address: (sha1: string) => string): WorldFile[] {
   return Array.from({ length: count }, (_, index) => {
     // Varies the sizes, so that large and small files alternate.

@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { Benchmark } from './Benchmark.ts'
 
-// This program runs the benchmarks:
+// Runs the benchmarks:
 // npm run bench            all of them
 // npm run bench -- start   only those whose file names begin with "start"
 

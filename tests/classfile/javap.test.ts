@@ -15,8 +15,9 @@ import { describeWithJavap } from './describeWithJavap.ts'
 // ALL_CLASSES=1 npx vitest run --project unit tests/classfile/javap.test.ts
 
 const wantsAll = Boolean(process.env.ALL_CLASSES)
-/** Number of classes that each test compares. The next constant is the maximum number for one run of javap. */
+/** Number of classes that each test compares. */
 const SAMPLE = wantsAll ? Infinity : 60
+/** Maximum number of classes for one run of javap. */
 const PART = 200
 const run = promisify(execFile)
 

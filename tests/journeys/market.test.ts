@@ -22,7 +22,7 @@ const createMod = async (id: string, version: string) => ({ name: `${id}-${versi
 const HOSTILE = `<style>* { display: none !important }</style><img src="x" onerror="window.hacked = true">
 <div style="position: fixed; inset: 0; z-index: 9999">Cover</div><form action="http://launcher/v1/modrinth/user"><button>Send</button></form>
 <iframe src="http://launcher/v1/modrinth/user"></iframe><a href="javascript:window.hacked = true">Click</a>`
-/** Description of a market project in the style of the market's own website, with a white background and scripts that open spoilers. */
+/** Description of a project, written for the market's own website, which has a white background and scripts that open spoilers. */
 const FOREIGN = `<p><span style="color: #333; background: white">Grey</span> <font color="navy">Blue</font></p><div class="spoiler">Many</div>
 <iframe src="//www.youtube.com/embed/aBcDeFgHiJk?wmode=opaque"></iframe>
 <table style="width: 1900px; height: 20px"><tr><td>Wide</td></tr></table><div style="width: 1900px">For&nbsp;another&nbsp;site</div>`

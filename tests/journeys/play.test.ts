@@ -28,7 +28,7 @@ const PLAYER = {
 const RECORDER = `const [file, program, ...args] = process.argv.slice(2)
 require('fs').appendFileSync(file, require('child_process').execFileSync(program, args))`
 
-/** The path of a file as the game receives it. On Windows it is relative, as Java could misread an umlaut in the full path. */
+/** The path of a folder as the game receives it. On Windows it is relative, as Java could misread an umlaut in the full path. */
 const tell = (path: string, gameDirectory: string) => (isWindows ? relative(gameDirectory, path) || '.' : path)
 
 /** Collects the events about games that pages receive from now on, by the name of the event. */
@@ -82,7 +82,7 @@ journey('an empty folder becomes a running game, which a shortcut starts again',
     await expect.poll(async () => (await getInstance()).playtime).toBeGreaterThan(0)
     expect((await getInstance()).lastPlayedDate).toBeGreaterThan(Date.now() - 60_000)
 
-    // Script that the test sets as the command in front of the game's command line. It saves the game's output.
+    // Script that starts the game for the launcher, and saves the game's output.
     const [recorder, record] = [home.path('record.cjs'), home.path('output.txt')]
     await writeFile(recorder, RECORDER)
     await launcher.call('InstanceService', 'editInstance', { instancePath: path, prependCommand: `"${process.execPath}" "${recorder}" "${record}"` })

@@ -25,7 +25,7 @@ journey('games start as it is set for all of them, but for what one has of its o
   try {
     await serveMinecraft(world, ['ready', 'hang'])
     await home.skipSetup({ locale: 'en', httpProxy: world.proxy, httpProxyEnabled: true, apiSetsPreference: 'mojang' })
-    // Script that the test sets as the command in front of the game's command line. It records that command line and the environment.
+    // Script that starts the game for the launcher, and records the game's command line and environment.
     const [recorder, record] = [home.path('recorder.sh'), home.path('record.txt')]
     await writeFile(recorder, `#!/bin/sh\n{ echo "$@"; env; } > '${record}.new'; mv '${record}.new' '${record}'\nexec "$@"\n`, { mode: 0o755 })
 

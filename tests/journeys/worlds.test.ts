@@ -43,7 +43,7 @@ journey('a world is taken in, out and in again', async ({ home, display, start }
   expect(readdirSync(join(saves, name))).toEqual(['level.dat'])
   await launcher.see('Technical Information')
 
-  // The exported archive is outside the world's folder, as it would be deleted with the game there.
+  // By default, the archive is not saved beside the world, where it would be deleted with the game.
   const archive = home.path(`${name}.zip`)
   // File dialogs on Windows need PowerShell, which Wine does not have.
   if (isWine) await answerFileDialogs(page, archive)

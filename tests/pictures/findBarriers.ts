@@ -31,7 +31,7 @@ export async function findBarriers(page: Page): Promise<Barrier[]> {
       return violations.flatMap(({ id, help, nodes }: any) =>
         nodes.map(({ html, any, all, none }: any) => ({
           cause: `${help} (${id}): ${[...any, ...all, ...none].map(({ message }) => message).join(' ')}`,
-          // The id and style of an element are left out, as they differ between pictures.
+          // Generated ids and styles are left out, as they differ between pictures.
           element: html.replace(/>.*/s, '>').replace(/ (id|aria-controls|aria-owns|aria-labelledby|data-v-\w+|style)="[^"]*"/g, ''),
         })),
       )

@@ -1,4 +1,4 @@
-// This file has descriptions of a mod as authors write them: a README in Markdown, and HTML from a market's editor.
+// Descriptions of a mod as authors write them: a README in Markdown, and HTML from a market's editor.
 
 export const BANNER = 'https://pictures.example/banner.svg'
 export const drawBanner = () =>

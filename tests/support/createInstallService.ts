@@ -55,7 +55,7 @@ export async function createInstallService(world: World, settings: Partial<Setti
     service: await app.registry.getOrCreate(InstallService),
     versions: await app.registry.getOrCreate(VersionService),
     diagnosis: await app.registry.getOrCreate(DiagnoseService),
-    /** All tasks that the service has submitted so far. */
+    /** All tasks that the services have submitted so far. */
     tasks,
     javas,
     logger,

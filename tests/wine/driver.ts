@@ -1,4 +1,4 @@
-// This file has the parts of the journeys' driver that differ under Wine. The tests run on Node for Windows, like the launcher.
+// Parts of the journeys' driver that differ under Wine. The tests run on Node for Windows, like the launcher.
 import { execFile, spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
 import { once } from 'node:events'
 import { basename, join } from 'node:path'

@@ -1,4 +1,4 @@
-// This file has the folders of this clone's Wine installation, and converts paths between Windows and Linux.
+// Folders of this clone's Wine installation, and the conversion of paths between Windows and Linux.
 import { existsSync, readdirSync } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
 
@@ -28,7 +28,7 @@ export const toLinuxPath = (path) => findInAnyCase(getRoot(path[0]), path.slice(
 export function toLinux(text) {
   const drive = /(?<!\w)([C-GZ]):[\\/]([^;]*)(;?)/gi
   const word = text.replace(drive, (_all, letter, rest, separator) => findInAnyCase(getRoot(letter), rest) + (separator && ':'))
-  // Relative Windows paths occur in a server's jars, and for games if Java could not read the full path.
+  // The paths of a server's jars are relative, and those of a game if Java could not read the full ones.
   return word.endsWith('.jar') || /(^|[:=;])\.\.\\/.test(word) ? word.replaceAll('\\', '/').replaceAll(';', ':') : word
 }
 

@@ -1,5 +1,5 @@
-// This program is the Linux side of standIn.c: it starts the Linux programs that stand-ins request. A message consists of its
-// subject (1 byte), its length (4 bytes) and its content. An empty message closes a file descriptor's input.
+// The Linux side of standIn.c: starts the Linux programs that stand-ins request. A message consists of its subject (1 byte), its
+// length (4 bytes) and its content. An empty message closes a file descriptor's input.
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'

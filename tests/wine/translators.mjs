@@ -1,4 +1,4 @@
-// This file converts paths in the input and output of Linux programs, which Windows programs call under Wine.
+// Converts paths in the input and output of Linux programs, which Windows programs call under Wine.
 import { Transform } from 'node:stream'
 import { toLinux, toWindows } from './places.mjs'
 

@@ -6,7 +6,7 @@ import { SECOND_DRIVES } from './places.mjs'
 const root = join(import.meta.dirname, '../..')
 const [unit, journeys] = (onLinux.test!.projects as { test: object }[]).map(({ test }) => ({ ...test, root }))
 
-/** The journeys that run under Wine: those that cover the most common ways of using the launcher. */
+/** Journeys that also run under Wine, as they cover the most common ways of using the launcher. */
 const MAIN_ROAD = ['firstStart', 'firstGame', 'play', 'install', 'forge', 'modpacks', 'mods', 'packs', 'worlds', 'oddNames']
 
 export default defineConfig({

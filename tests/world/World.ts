@@ -53,7 +53,7 @@ export class World {
     private readonly secureServer: Server,
     /** Path of the test internet's root certificate, for `NODE_EXTRA_CA_CERTS`. */
     readonly certificate: string,
-    /** Sends requests of the tests' own process to the test internet, for `fetch`. */
+    /** Sends requests of the tests' own process to the test internet. */
     readonly dispatcher: Dispatcher,
   ) {}
 

@@ -147,7 +147,7 @@ export async function serveMinecraft(world: World, acts: string[] = [], isSigned
   return {
     /** Entries of the version list: first the versions for each format, then those of this year. */
     versions: entries,
-    /** Content of the JSON files of the versions in `entries`, in the same order. */
+    /** Content of the JSON files to which the entries refer, in the same order. */
     manifests: versions,
     game,
   }

@@ -5,7 +5,7 @@ import type { World } from './World.ts'
 /** Versions of the mod loaders in the test internet, which are the same for every game version. */
 export const LOADER_VERSIONS = { fabric: '0.15.11', quilt: '0.26.0' }
 
-/** Game versions that Fabric and Quilt support in the test internet, the newest first. */
+/** Game versions that Fabric supports in the test internet, the newest first. Quilt supports only the releases. */
 const GAMES = [...Object.keys(THIS_YEAR).reverse(), '1.21.1', '1.20.1']
 
 /** Serves stand-ins for the APIs and Maven repositories of Fabric and Quilt. */

@@ -1,7 +1,7 @@
 import { json } from './answer.ts'
 import type { World } from './World.ts'
 
-/** Serves news for the launcher's page about the game, the newest first: an article with a simple picture for each title. */
+/** Serves the game's news, the newest first: an article with a simple picture for each title. */
 export function serveNews(world: World, titles: string[]) {
   const picture =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 9"><path fill="#79b" d="M0 0h16v9H0z"/><path fill="#4a4" d="M0 6h5v1h4V5h7v4H0z"/></svg>'

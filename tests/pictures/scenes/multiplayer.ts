@@ -14,7 +14,7 @@ const openMultiplayer = async (stage: Stage) => {
   return window
 }
 
-/** Opens the dialog for connecting to a player by token. While a player is connected, its button is in a menu. */
+/** Opens a dialog for connecting to a player by token. */
 async function connectManually(window: Stage, way: 'initiateConnection' | 'joinManual') {
   await window.press('multiplayer.manualConnect')
   await window.pressText(`multiplayer.${way}`, '.v-menu')

@@ -1,5 +1,5 @@
 import { startGroupService } from '../groupService.ts'
 
-// This program runs the stand-in for the groups' server in the virtual internet of `Homes`.
+// Runs the stand-in for the groups' server in the virtual internet of `Homes`.
 const { address } = await startGroupService('9.0.0.1', 8080)
 console.log(address)

@@ -84,7 +84,7 @@ export async function serveForge(world: World, minecraft: Minecraft) {
   return { forge: { '1.20.1': forge!, '1.12.2': late, '1.5.2': old }, neoForged: { '1.21.1': neoForged!, '1.20.1': oldNeoForged! } }
 }
 
-/** Creates a stand-in for Forge's installers for 1.13 and later, which run programs that patch the original game. */
+/** Creates a stand-in for an installer of NeoForge, or of Forge for 1.13 and later. These run programs that patch the original game. */
 async function createModernInstaller(
   world: World,
   tools: InstallerTools,
@@ -183,7 +183,7 @@ async function createModernInstaller(
     '-p libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar',
     '--add-modules ALL-MODULE-PATH',
     '--add-opens java.base/java.util.jar=ALL-UNNAMED',
-    // The second library in this list comes from the game's own server jar, and is in no list of libraries.
+    // The second library is one of the game's own, and in none of the installer's lists.
     '-DlegacyClassPath=libraries/org/standin/bootstrap/1.0/bootstrap-1.0.jar:libraries/org/standin/core/2.0/core-2.0.jar',
     'standin.Bootstrap',
   ]

@@ -7,7 +7,7 @@ import { compileJava, createJar, inFolder } from '../jars.ts'
 
 export type InstallerTools = Awaited<ReturnType<typeof buildInstallerTools>>
 
-/** Builds stand-ins for the programs that installers of Forge and NeoForge run, and for the one that starts the patched game. */
+/** Builds stand-ins for the programs that installers of Forge, NeoForge and OptiFine run, and for the one that starts the patched game. */
 export async function buildInstallerTools() {
   const classes = await compileJava(join(import.meta.dirname, 'java'))
   const pick = (...names: string[]) => Object.fromEntries(names.map((name) => [`${name}.class`, classes[`${name}.class`]!]))

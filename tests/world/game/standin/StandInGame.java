@@ -29,45 +29,45 @@ public class StandInGame {
     String name = act.split(":", 2)[0];
     String value = act.contains(":") ? act.split(":", 2)[1] : "";
     switch (name) {
-      case "ready": // the stand-in game prints the line that the real one writes when its window is open
+      case "ready": // prints the line that the real game writes when its window is open
         System.out.println("[12:00:00] [Render thread/INFO]: Reloading ResourceManager: vanilla");
         break;
-      case "crash": // the stand-in game writes a crash report like the real one
+      case "crash": // writes a crash report like the real game
         crash(value);
         break;
-      case "print": // the stand-in game prints a text; percent-encoded here, as Java on Windows loses some characters of its arguments
+      case "print": // prints a text, which is percent-encoded in the argument, as Java on Windows loses some characters
         System.out.println(URLDecoder.decode(value, "UTF-8"));
         break;
-      case "chat": // the stand-in game logs a chat message of another player
+      case "chat": // logs a chat message of another player
         OldLog.write(value, false);
         break;
-      case "old-chat": // the stand-in game logs a chat message like versions before 1.12
+      case "old-chat": // logs a chat message like versions before 1.12
         OldLog.write(value, true);
         break;
-      case "fail": // the stand-in game prints a text to stderr
+      case "fail": // prints a text to stderr
         System.err.println(value);
         break;
-      case "flood": // the stand-in game writes the given number of lines into its log
+      case "flood": // prints the given number of lines
         for (int i = 1; i <= Integer.parseInt(value); i++) System.out.println("[12:00:00] [main/INFO]: Line " + i);
         break;
-      case "start": // the stand-in game starts another program, which keeps the game's output open
+      case "start": // starts another program, which keeps the game's output open
         new ProcessBuilder(value.split(" ")).inheritIO().start();
         break;
-      case "touch": // the stand-in game creates a file in its working folder
+      case "touch": // creates a file in the working folder
         new File(value).createNewFile();
         break;
-      case "wait": // the stand-in game waits for the given time, in ms
+      case "wait": // waits for the given time, in ms
         Thread.sleep(Long.parseLong(value));
         break;
-      case "serve": // the stand-in server runs until it reads "/stop" from stdin
+      case "serve": // runs until "/stop" arrives on stdin, like a server
         Scanner input = new Scanner(System.in);
         while (!input.nextLine().equals("/stop")) {}
         System.out.println("Stopping the server");
         break;
-      case "host": // "PORT NAME" makes the stand-in game open a world, with 0 for any free port; without a name it is not announced on the local network
+      case "host": // "PORT NAME" opens a world, with 0 for any free port; without a name it is not announced on the local network
         LanWorld.host(Integer.parseInt(value.split(" ")[0]), value.contains(" ") ? value.split(" ")[1] : "");
         break;
-      case "join": // "NAME PORT" makes the stand-in game join a world of the local network, except the one at this port
+      case "join": // "NAME PORT" joins a world of the local network, except the one at this port
         LanWorld.join(value.split(" ")[0], value.split(" ")[1]);
         break;
       case "hang":
