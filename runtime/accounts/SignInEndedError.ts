@@ -1,6 +1,6 @@
 import { InternalError } from '#shared/exceptions/AnyError'
 
-/** The account's sign-in service refuses it, so the user has to sign in again. After any other error, the account is still valid. */
+/** The user has to sign in to the account again. After any other error, the account is still valid. */
 export class SignInEndedError extends InternalError {}
 
 /**

@@ -223,7 +223,7 @@ export class UserService extends StatefulService<SharedState<UserState>> impleme
     return this.#systems.get(authority) ?? (/^https?:/.test(authority) ? this.yggdrasil : undefined)
   }
 
-  /** Renews the account's tokens at its service. Does nothing for offline accounts. */
+  /** Renews the account at its sign-in service. Does nothing for offline accounts. */
   #renew(user: UserProfile, options: RefreshUserOptions): Promise<void> {
     const ask = async (signal: AbortSignal) => {
       try {

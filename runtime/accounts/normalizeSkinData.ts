@@ -5,8 +5,8 @@ import { fetchPicture } from '../core/media/fetchPicture.ts'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 
 /**
- * Returns the user's new skin: a picture on this machine as its content, and one on the internet as its URL. Refuses files that
- * are no pictures, because they would be uploaded.
+ * Returns a skin or cape on this machine as its content, and one on the internet as its URL. Refuses files that are no pictures,
+ * because they would be uploaded.
  */
 export async function normalizeSkinData(address: string, protocol: LauncherProtocolHandler): Promise<Buffer | string> {
   const url = new URL(address.replace(/^image:/, 'file:'))

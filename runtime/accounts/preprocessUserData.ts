@@ -28,7 +28,7 @@ export async function preprocessUserData(stored: object, tokens: UserTokenStorag
   return users
 }
 
-/** Converts an account of an earlier version. Returns undefined if its authority is unknown. */
+/** Converts an account of any version. Returns undefined if its authority is unknown. */
 function migrateUserProfile({ authService = '', ...user }: StoredUser): StoredUser | undefined {
   const authority = user.authority ?? earlierServices.get(authService)
   if (!user.id || !authority || !URL.canParse(authority)) return undefined

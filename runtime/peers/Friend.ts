@@ -62,7 +62,7 @@ export class Friend {
   game?: FriendGame
   /** Settled once the manifest of the instance that the friend shares now has been read. */
   private reading?: Promise<void>
-  /** Cancels the reading of the manifest when the friend shares something else. */
+  /** Cancels the reading of a manifest that the friend no longer shares. */
   private sharing = new AbortController()
   private nextReading = 0
   private readonly giving = pLimit(MAX_REQUESTS)
@@ -151,7 +151,7 @@ export class Friend {
     return this.link.certificate
   }
 
-  /** Whether the user can enter the other player's answer. Until the players are connected, a second one can replace an outdated one. */
+  /** Whether the other player's answer can be entered. Until the players are connected, a second one can replace an outdated one. */
   get takesAnswer() {
     return this.link.initiator && !this.isConnected && !this.remoteId && !this.isOver
   }

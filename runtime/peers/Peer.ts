@@ -115,7 +115,7 @@ export class Peer extends EventEmitter<PeerEvents> implements StreamOwner {
     return this.hold(new ChannelStream(this.link.openChannel(JSON.stringify(request), request.type !== 'port'), this))
   }
 
-  /** Closes the stream of a friend who asks for something that was never shared. Too many such requests end the connection. */
+  /** Refuses a friend's request, such as for a file that was never shared. Too many such requests end the connection. */
   refuse(stream: ChannelStream) {
     stream.destroy()
     if (++this.refusalCount > MAX_REFUSALS) this.emit('useless', 'it asks for what is not shared')

@@ -28,7 +28,7 @@ const FAREWELL_TIME = 200
 /** Pause between two steps of setting up connections, in ms. Each step blocks this process, which also carries running games. */
 const PAUSE_BETWEEN_STEPS = 20
 
-/** Maximum number of connected friends up to which players from a group are connected automatically. */
+/** With this many connections, players from a group are no longer connected automatically. */
 const MAX_FRIENDS = 64
 
 /** All connections to friends, and what this launcher shares with them. */

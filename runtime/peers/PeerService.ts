@@ -35,7 +35,7 @@ export class PeerService extends AbstractService implements PeerServiceMethods {
   private filePort = DEFAULT_FILE_PORT
   private process?: ChildProcess
   private line?: ProcessLine<PeerProcessCalls>
-  // These settings are sent again when a new process replaces one that has crashed.
+  // Sent to every new process, as it may replace one that has crashed.
   private player?: PeerUserInfo
   private preferences?: PeerPreferences
   private share?: SharedInstance

@@ -1,7 +1,7 @@
 /** Minimum time between two values that are passed on, in ms. */
 const INTERVAL = 1500
 
-/** Passes on a friend's first ping at once, and then the latest of each interval. Windows would otherwise get hundreds a second. */
+/** Passes on a friend's first value at once, and then the latest of each interval. A friend could send hundreds a second. */
 export class Throttle<Value> {
   private latest?: { value: Value }
   private pause?: NodeJS.Timeout

@@ -3,7 +3,7 @@ import type { ExposedPort, PeerUserInfo } from '#shared/state/PeerState'
 
 /** Messages between two launchers on the control channel. */
 export type PeerMessage =
-  /** The first message, which introduces the sender. Sent again when the player's name or skin has changed. */
+  /** The first message, which introduces the sender. Sent again when the player has changed. */
   | { type: 'hello'; remoteId: string; player: PeerUserInfo }
   | { type: 'ping' | 'pong'; time: number }
   /** A world on the sender's machine is open to the local network. */

@@ -26,7 +26,7 @@ function isOfInternet(address: string): boolean {
   return host.includes('.') && !/\.(local|internal|lan|home\.arpa|localhost)\.?$/.test(host)
 }
 
-/** Copies only what the game shows of a player. */
+/** Copies only what friends see of a player. */
 export function toPeerUserInfo({ id, name, avatar, textures }: PeerUserInfo): PeerUserInfo {
   return { id, name, avatar: isOfInternet(avatar) ? avatar : '', textures: cleanTextures(textures) }
 }

@@ -39,7 +39,7 @@ const provider: OpenIdProvider = {
   },
   clientId: MICROSOFT_CLIENT_ID,
   scope: 'XboxLive.signin XboxLive.offline_access openid profile offline_access',
-  // Other errors concern the launcher's registration at Microsoft, and not the account.
+  // Other errors do not concern the account.
   isRefusal: ({ error }) => ENDED.includes(error),
 }
 

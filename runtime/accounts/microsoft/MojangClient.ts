@@ -124,7 +124,7 @@ export class MojangClient {
 
   async #read<Answer>(method: string, path: string, token: string, options?: RequestOptions): Promise<Answer> {
     const text = await this.#ask(method, path, token, options)
-    // Some networks answer with a page of their own, which is no JSON.
+    // Some networks answer with a page of their own.
     const answer = parseRecord(text)
     if (answer && options?.isAnswer?.(answer) !== false) return answer
     const about = { url: getService(options), statusCode: 200 }

@@ -20,7 +20,7 @@ export interface OpenIdProvider {
   scope: string
   /** Whether the user has to sign in again after this error of the server. Others may be temporary. */
   isRefusal(error: { error: string; status: number }): boolean
-  /** URL parameter in which the server's page takes the code for another device, so that the user need not type it. */
+  /** URL parameter in which the server's page takes the sign-in code, so that the user need not type it. */
   codeParameter?: string
 }
 

@@ -118,7 +118,7 @@ export class YggdrasilAccountSystem implements AccountSystem {
       try {
         await client.setTexture({ uuid, accessToken, type, texture: { image, model } })
       } catch (error) {
-        // Many authentication servers accept a skin only as a picture, not as a URL.
+        // Many authentication servers accept only pictures, not their URLs.
         const isWrongWay = error instanceof YggdrasilError && WRONG_WAY.includes(error.statusCode)
         const picture = isWrongWay && typeof image === 'string' ? await fetchPicture(this.app.protocol, image) : undefined
         if (!picture) throw error

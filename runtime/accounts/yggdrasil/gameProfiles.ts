@@ -17,7 +17,7 @@ export function transformGameProfileTexture({ properties, ...profile }: Yggdrasi
   return { ...profile, textures: { SKIN, CAPE, ELYTRA }, uploadable }
 }
 
-/** Whether a skin is not at a URL of the launcher itself, by which a server could get any picture on this machine. */
+/** Whether a texture is not at a URL of the launcher itself, by which a server could get any picture on this machine. */
 const isOutside = (url: string) => isHttpUrl(url) && new URL(url).hostname !== 'launcher'
 
 /** Copies only known properties of a texture: with an invalid one in `user.json`, the next start would lose the whole account. */

@@ -89,7 +89,7 @@ test('a server that describes its sign-in badly costs nobody theirs', async () =
   }
   const file = join(installation.appDataPath, 'yggdrasil.json')
   const { yggdrasilServices } = JSON.parse(readFileSync(file, 'utf8'))
-  // Earlier versions of the launcher stored issuers without a URL.
+  // Earlier versions of the launcher stored issuers that are no URLs.
   yggdrasilServices[0].ocidConfig = { ...yggdrasilServices[4].ocidConfig, issuer: 'openid.example' }
   writeFileSync(file, JSON.stringify({ yggdrasilServices: [...Array(7).fill(null), ...yggdrasilServices] }))
   const next = await startUserService(installation)

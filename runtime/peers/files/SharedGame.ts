@@ -32,7 +32,7 @@ export class SharedGame {
     manifest: InstanceManifest,
   ) {
     this.sizes = new Map(manifest.files.map(({ path, size }) => [path, size!]))
-    // Only "http" URLs are shared: others contain the user's name and folders.
+    // Only URLs on the web are shared: others contain the user's name and folders.
     const files = manifest.files.map((file) => ({ ...file, downloads: file.downloads?.filter(isHttpUrl) }))
     this.manifest = Buffer.from(JSON.stringify({ ...manifest, files }))
     if (files.length > MAX_FILES || this.manifest.length > MAX_MANIFEST_SIZE) {
@@ -60,7 +60,7 @@ export class SharedGame {
 
   readonly readManifest = (): Readable => Readable.from(cut(this.manifest))
 
-  /** Returns a function that reads a part of a shared file; undefined if the file is not shared. */
+  /** Returns a function that reads a part of a shared file; undefined if there is no such part. */
   findFile(path: string, first: number, last: number): (() => Readable) | undefined {
     const size = this.sizes.get(path) ?? 0
     if (last >= size || first > last) return undefined
@@ -106,7 +106,7 @@ async function hideSignIn(copy: string) {
 
 const getSize = async (path: string) => (await stat(path).catch(handleOnlyNotFound))?.size
 
-/** Deletes copies of shared files. Some systems cannot while a friend reads them: the launcher's next start removes the rest. */
+/** Deletes copies of shared files. Some systems cannot while a friend reads them: the next start of this process removes the rest. */
 const tryRemoving = (folder: string) => removeFolder(folder).catch(() => {})
 
 function* cut(bytes: Buffer) {

@@ -6,7 +6,7 @@ import { tryParseJson } from '#shared/util/tryParseJson'
 import { Ajv } from 'ajv'
 import { isInstallable } from '../../instances/install/isInstallable.ts'
 
-/** Maximum size of a friend's manifest, in bytes. Enough for `MAX_FILES`. */
+/** Maximum size of a shared instance's manifest, in bytes. Enough for `MAX_FILES`. */
 export const MAX_MANIFEST_SIZE = 12 * 1024 * 1024
 /** Maximum size of a friend's manifest without its files, in bytes. Every window gets this part. */
 const MAX_INFO_SIZE = 256 * 1024
@@ -118,7 +118,7 @@ function split(json: Buffer): { info: Buffer; files: Buffer[] } {
   return { info: Buffer.concat(info), files }
 }
 
-/** Whether a friend's file can be checked: without size and SHA-1, the launcher would accept a wrong or endless one. */
+/** Whether a friend's file can be installed and checked: without size and SHA-1, the launcher would accept a wrong or endless one. */
 function isUsable({ path, size, hashes }: InstanceFile): boolean {
   return size !== undefined && /^[0-9a-f]{40}$/.test(hashes.sha1 ?? '') && isInstallable(path)
 }

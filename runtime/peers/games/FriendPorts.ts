@@ -46,7 +46,7 @@ export class FriendPorts {
   }
 
   /**
-   * Opens exactly these ports of the friend, and closes earlier ones.
+   * Opens the ports that the friend forwards, and closes those that are no longer forwarded.
    * @param name shown in the game's list for ports that belong to a server of the game
    */
   setForwarded(forwarded: ExposedPort[], name: string) {

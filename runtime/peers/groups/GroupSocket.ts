@@ -18,7 +18,7 @@ const PING_INTERVAL = 5000
 const MAX_MESSAGE_SIZE = 1024 * 1024
 /** After so long without a pong, in ms, the connection counts as lost: a pulled cable sends no closing frame. */
 const MAX_SILENCE = 15_000
-/** Timeout for connecting to the service for groups, in ms. */
+/** Timeout for the first answer of the service for groups, in ms. */
 const ANSWER_TIMEOUT = 15_000
 const PONGS = 'undici:websocket:pong'
 

@@ -56,7 +56,7 @@ export class ChannelStream extends Duplex {
   constructor(
     private readonly channel: PeerChannel,
     private readonly owner: StreamOwner,
-    /** Limits the speed of a stream that only sends a file. Absent for the data of games, which must not wait. */
+    /** Limits the speed of a stream that only sends a file. Absent for all others: the data of games must not wait. */
     private readonly flow?: FileFlow,
   ) {
     // With this size, the stream asks for more data only after its reader has taken everything, and so tells how much was read.

@@ -60,7 +60,7 @@ export class Lane extends EventEmitter<LaneEvents> {
   private turnCount = 0
   private withoutPauseCount = 0
 
-  /** Called when a connection is established, first or again. Sends and receives everything on this channel of it. */
+  /** Continues on this channel of a new connection, which may not be open yet. */
   use(carrier: PeerChannel) {
     if (this.isReady) return this.emit('breach', 'it opened a lane twice')
     this.carrier = carrier

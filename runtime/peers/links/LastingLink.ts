@@ -8,7 +8,7 @@ const FAREWELL_TIME = 100
 /** A connection to a friend that is restored when it breaks, or when a machine gets another network address. */
 export class LastingLink extends EventEmitter<PeerLinkEvents> implements PeerLink {
   readonly initiator: boolean
-  /** One lane for the data of games, which must not wait, and one for files, which would delay it. */
+  /** One lane for data that must not wait, such as that of games, and one for files, which would delay it. */
   private readonly lanes = LANES.map(() => new Lane())
   private isClosed = false
 

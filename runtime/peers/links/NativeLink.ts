@@ -32,7 +32,7 @@ const LAST_WORD_TIME = 100
 const LONGEST_TRY = 5000
 const HAS_ENDED = /^(failed|closed)$/
 const IS_LOST = /^(disconnected|failed|closed)$/
-/** Matches session descriptions of the WebRTC library. Browsers choose a new port each time, so theirs cannot be restored. */
+/** Matches descriptions of the WebRTC library. Connections to browsers cannot be restored: these choose a new port each time. */
 const IS_OF_LIBRARY = /^o=rtc /m
 /** How long the two launchers try to restore a broken connection, in ms. */
 const PATIENCE = 5 * 60_000

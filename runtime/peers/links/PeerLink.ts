@@ -4,7 +4,7 @@ import type { Endpoint } from '../nat/stun.ts'
 
 /** Label of the channel for messages between the two launchers. It is the first that is opened. */
 export const CONTROL_CHANNEL = 'control'
-/** Labels of the two channels that carry all others: one for the data of games, which must not wait, and one for files. */
+/** Labels of the two channels that carry all others: one for data that must not wait, such as that of games, and one for files. */
 export const LANES = ['games', 'files']
 
 /** Maximum size of a message to a friend's launcher, in bytes. */
@@ -59,7 +59,7 @@ export interface PeerLinkEvents {
 export interface PeerLink extends EventEmitter<PeerLinkEvents> {
   /** Whether this launcher made the offer to connect, and the friend's answered it. */
   readonly initiator: boolean
-  /** Digest of the certificate of the friend's launcher. Absent if that has a new certificate for each connection. */
+  /** Digest of the certificate of the friend's launcher; absent if this launcher's browser carries the connection. */
   readonly certificate?: string
   /** Starts to connect. Finds the network addresses of this machine, for the `description` event. */
   start(): void

@@ -25,7 +25,7 @@ export class LocalRelay {
   private readonly password = randomBytes(16).toString('hex')
   private readonly key = createKey(NAME, NAME, this.password)
   private readonly place: RelayPlace
-  /** Friends' addresses by the library's channel numbers. The real relay gets none, as it would keep those of earlier attempts. */
+  /** Friends' addresses by the library's channel numbers. The real relay gets no numbers: it would keep those of earlier attempts. */
   private readonly channels = new Map<number, Buffer>()
   private readonly timer = setInterval(() => this.renew(), RENEWAL_INTERVAL).unref()
   private isClosed = false

@@ -22,7 +22,7 @@ export class Outside {
 
   constructor(private readonly commit: CommitPeerState) {}
 
-  /** Asks the router and all STUN servers for this machine's address on the internet, and updates the shared state. */
+  /** Asks the router, the STUN servers and the relays, and updates the shared state. */
   async look(): Promise<void> {
     const { commit } = this
     const asked = (this.servers = askStunServers(STUN_SERVERS))

@@ -9,7 +9,7 @@ import type { Attributes, StunMessage } from './stunMessages.ts'
 
 /** How long the relay keeps this machine's address without a renewal, in seconds. Players do not try to connect for longer. */
 export const LIFETIME = 600
-/** Size of the buffer for data from the relay, in bytes. Files arrive in bursts, while this process may be busy. */
+/** Size of a socket's buffer for relayed data, in bytes. Files arrive in bursts, while this process may be busy. */
 export const RECEIVE_BUFFER_SIZE = 1024 * 1024
 
 const TIMEOUT = 3000

@@ -4,7 +4,7 @@ import { mapPortByPmp } from './natPmp.ts'
 import type { Endpoint } from './stun.ts'
 import { describeRouter, mapPortByUpnp, unmapPortByUpnp } from './upnp.ts'
 
-/** Timeout for the router's answer to a request for a port, in ms. Most answer at once or never. */
+/** Timeout for the router's answer, in ms. Most answer at once or never. */
 const TIMEOUT = 4000
 /** Timeout for closing all ports of the router, in ms. The launcher waits for it when it quits. */
 const END_TIMEOUT = 2000
@@ -56,7 +56,7 @@ export class Router {
   }
 }
 
-/** Asks the router to forward a port, by both protocols (NAT-PMP and UPnP). Returns undefined if it supports neither. */
+/** Asks the router to forward a port, by NAT-PMP or else by UPnP. Returns undefined if neither works. */
 async function map(port: number): Promise<Mapping | undefined> {
   const byPmp = await mapPortByPmp(port, LEASE).catch(() => undefined)
   if (byPmp) return { outside: byPmp, remove: () => mapPortByPmp(port, 0) }

@@ -1,7 +1,7 @@
 import { isOwnAddress } from './ownAddresses.ts'
 import { askStunServer, OTHER_ADDRESS_AND_PORT, OTHER_PORT, withSocket, type StunServer } from './stun.ts'
 
-/** How the user's router translates this machine's address, in the words that the pages show. */
+/** How the user's router translates this machine's address, by the names that the pages know. */
 type NatType = 'Blocked' | 'Open Internet' | 'Full Cone' | 'Restrict NAT' | 'Restrict Port NAT' | 'Symmetric NAT'
 
 /**
