@@ -1,6 +1,6 @@
 import { findSource, readImports, root } from './imports.js'
 
-// This ESLint rule refuses circular imports, also of types: files that import each other can only be understood together.
+// ESLint rule against circular imports, also of types: files that import each other can only be understood together.
 
 /**
  * Returns the chain of imports from one file to another, including both, or undefined.

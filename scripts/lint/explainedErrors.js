@@ -1,7 +1,7 @@
 import { errorTexts } from '../../ui/shell/notifications/errorTexts.js'
 import { readTexts } from './texts.js'
 
-// This ESLint rule checks that errors that pages show have a text in `locales/`. Without one, all users would see the English message.
+// ESLint rule: errors that pages show need a text in `locales/`. Without one, all users would see the English message.
 
 function hasText(name) {
   const { errors, launchBlocked } = readTexts().texts

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { rememberFile } from './remember.js'
 
-// This file finds the imports of the project's files, for lint rules that look at more than one file.
+// Finds the imports of the project's files, for lint rules that look at more than one file.
 
 export const root = resolve(import.meta.dirname, '../..')
 

@@ -1,6 +1,6 @@
 import { readTexts } from './texts.js'
 
-// This ESLint rule checks that the keys of texts exist in `locales/en.yaml`.
+// ESLint rule: keys of texts have to exist in `locales/en.yaml`.
 
 /** Strings that an expression can have as its value: `a ? 'x' : 'y'` gives both. */
 function listTexts(node) {

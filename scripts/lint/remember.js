@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs'
 
-// This file has caches for the linter's rules. Editors keep the linter running for hours, so cached results have to expire.
+// Caches for the linter's rules. Editors keep the linter running for hours, so cached results have to expire.
 
 /** Time for which a result is reused without a check, in ms. */
 const INTERVAL = 1000

@@ -3,7 +3,7 @@ import { walkFolderSync } from '../../runtime/files/walkFolder.js'
 import { findSource, readImports, root } from './imports.js'
 import { remember } from './remember.js'
 
-// This ESLint rule refuses exports and components that are never used.
+// ESLint rule against exports and components that are never used.
 
 function listScripts() {
   const folders = ['bridge', 'classfile', 'host', 'runtime', 'scripts', 'shared', 'tests', 'ui', 'workers']

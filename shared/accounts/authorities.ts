@@ -1,4 +1,4 @@
-// This file lists the services at which accounts are registered. Any other authority is the URL of an authentication server.
+// Services at which accounts are registered. Any other authority is the URL of an authentication server.
 
 export const AUTHORITY_MICROSOFT = 'x://microsoft'
 /** Accounts from before the game's move to Microsoft accounts. */

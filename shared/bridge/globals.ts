@@ -6,7 +6,7 @@ import type { DirectoryProblem, SetupPreset, MigrationProgress } from '../setup/
 import type { TaskBatch, TaskPayload } from '../tasks/taskPayloads.ts'
 import type { FileDialogOptions, OpenDialogOptions } from '../windows/fileDialogs.ts'
 
-// This file describes the objects that the launcher adds to a window before its page runs. Pages reach the main process only through them.
+// Objects that the launcher adds to a window before its page runs. Pages reach the main process only through them.
 
 interface Listenable<Events> {
   on<Name extends keyof Events>(event: Name, listener: EventListenerOf<Events, Name>): this
@@ -100,7 +100,7 @@ interface AppsHost {
   uninstallApp(url: string): Promise<void>
   getAppInfo(url: string): Promise<LauncherAppManifest>
   getDefaultApp(): Promise<string>
-  /** Makes an installed page the launcher's default one, and shows it in a new main window. */
+  /** Makes a page the launcher's default one, and shows it in a new main window. Installs the page first if it is missing. */
   bootAppByUrl(url: string): Promise<void>
   createShortcut(url: string): Promise<void>
 }

@@ -1,7 +1,7 @@
 import type { ConnectionCandidate, IceServer } from '../state/PeerState.ts'
 
-// This file defines the JSON messages between the process that connects players and the browser window that holds the WebRTC
-// connections. Binary data is sent separately, after the number of its channel in `CHANNEL_NUMBER_LENGTH` bytes.
+// JSON messages between the process that connects players and the browser window that holds the WebRTC connections. Binary data
+// is sent separately, after the number of its channel in `CHANNEL_NUMBER_LENGTH` bytes.
 
 /** Commands to the browser for its connections ("links") and their channels. */
 export type LinkOrder =

@@ -47,13 +47,13 @@ export interface InstanceInstallLock extends InstanceLock {
   finishedPath: string[]
   /** Paths of the files that could not be downloaded from any source. Known once all others are ready. */
   missingPath?: string[]
-  /** Folder for copies of the files that the installation replaces. */
+  /** Folder to which the installation moves files of the user that it replaces or removes. */
   backup: string
   /** Folder in which the installation keeps the new files until all of them are ready. */
   workspace: string
   /** Installed files that the new files from a market replace. */
   oldFiles?: InstanceFile[]
-  /** Paths of files that an update of the modpack leaves unchanged. */
+  /** Paths of files that the installation leaves unchanged. */
   untouched?: string[]
   /** Changes of the instance's settings, applied together with the files of an update. */
   edit?: ModpackEdit

@@ -1,4 +1,4 @@
-/** Returns a name for a new instance: the wanted one, with a number if another instance already has it. */
+/** Returns the wanted name for an instance, with a number if another instance already has it. */
 export function makeUniqueName(name: string, takenNames: readonly string[]): string {
   let unique = name
   for (let count = 1; takenNames.includes(unique); count++) unique = `${name}-${count}`

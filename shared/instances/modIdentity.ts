@@ -14,7 +14,7 @@ export function compareProjects(one: ProjectFile, other: ProjectFile): boolean |
   return ids.length > 0 ? ids.some(([id, otherId]) => id === otherId) : undefined
 }
 
-/** Id of the file's project on Modrinth. A modpack's list of files has only download URLs, which contain that id. */
+/** Id of the file's project on Modrinth. Modrinth's modpacks list only download URLs, which contain that id. */
 const getModrinthProject = ({ modrinth, downloads = [] }: ProjectFile): string | undefined =>
   modrinth?.projectId ?? downloads.map((url) => MODRINTH_FILE.exec(url)?.[1]).find(Boolean)
 const MODRINTH_FILE = /^https:\/\/cdn\.modrinth\.com\/data\/([^/]+)\/versions\//

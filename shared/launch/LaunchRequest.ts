@@ -15,7 +15,7 @@ export interface LaunchRequest {
   operationId?: string
   /** Id of the installed game version to launch. */
   version: string
-  /** Path of the instance folder, in which the game runs. */
+  /** Path of the instance folder. */
   gameDirectory: string
   user?: UserProfile
   /** Path of the Java executable that runs the game. */

@@ -21,7 +21,7 @@ interface CurseforgeSearchOptions {
   sortField?: ModsSearchSortField
   sortOrder?: 'asc' | 'desc'
   modLoaderType?: ModLoaderType
-  /** Mod loaders that the projects have to support, such as "Forge". */
+  /** Mod loaders, such as "Forge". The projects support at least one of them. */
   modLoaderTypes?: string[]
   gameVersionTypeId?: number
   /** Position of the first project to return among all results, from 0. */

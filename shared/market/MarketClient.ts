@@ -17,7 +17,7 @@ export interface ClientRequest {
   headers?: Record<string, string>
   body?: BodyInit
   signal?: AbortSignal
-  /** Whether every HTTP status from 200 to 299 is a success for this market. Otherwise, only 200 is. */
+  /** Whether every HTTP status from 200 to 299 is a success. Otherwise, only 200 is. */
   acceptsAnySuccess?: boolean
 }
 

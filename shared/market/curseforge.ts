@@ -1,4 +1,4 @@
-// This file has the types of CurseForge's answers, limited to the fields that the launcher reads, and the numbers that its API uses.
+// Types of CurseForge's answers, limited to the fields that the launcher reads, and the numbers that its API uses.
 
 export const CURSEFORGE_GAME_ID = 432
 
@@ -128,7 +128,7 @@ export interface CurseforgeFile {
   sortableGameVersions?: { gameVersionName: string; gameVersion?: string }[]
   dependencies: { modId: number; relationType: FileRelationType }[]
   fileFingerprint: number
-  /** Files and folders at the root of the archive, such as a mod's jar. */
+  /** Files and folders at the root of the archive. A mod has "META-INF" there. */
   modules?: { name: string }[]
 }
 

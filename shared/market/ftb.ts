@@ -1,4 +1,4 @@
-// This file has the types of Feed The Beast's answers about its modpacks.
+// Types of Feed The Beast's answers about its modpacks.
 
 export interface FTBModpackManifest {
   id: number

@@ -1,4 +1,4 @@
-// This file has the types of Modrinth's answers, limited to the fields that the launcher reads.
+// Types of Modrinth's answers, limited to the fields that the launcher reads.
 
 export type ModrinthProjectType = 'mod' | 'modpack' | 'resourcepack' | 'shader' | 'datapack' | 'plugin'
 
@@ -88,7 +88,7 @@ export interface ModrinthVersionFile {
 }
 
 interface ModrinthVersionDependency {
-  /** Id of the project that is needed. Null if it is on no market, or if only its version is given. */
+  /** Id of the other project. Null if it is on no market, or if only its version is given. */
   project_id: string | null
   version_id: string | null
   dependency_type: 'required' | 'optional' | 'incompatible' | 'embedded'

@@ -1,5 +1,4 @@
-// This file lists problems between the launcher and a server, as HTTP status codes, so that they are shown to the user like an
-// error of the server.
+// Problems between the launcher and a server, as HTTP status codes, so that they are shown to the user like an error of the server.
 
 /** The proxy requires a sign-in. */
 export const PROXY_REFUSAL = 407

@@ -1,4 +1,4 @@
-// This file has the URLs of other services that both pages and the main process use.
+// URLs of other services that both pages and the main process use.
 
 /** A community mirror of the game's files, which is faster within China. */
 export const BMCL_MIRROR_URL = 'https://bmclapi2.bangbang93.com'

@@ -24,7 +24,7 @@ export interface Resource extends ResourceFile {
   /** SHA-1 of the file's content. */
   hash: string
   metadata: ResourceMetadata
-  /** URLs of the resource's icon in several qualities, the best one last. */
+  /** URLs of the resource's icons, the best one last. */
   icons?: string[]
 }
 

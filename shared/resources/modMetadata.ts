@@ -1,4 +1,4 @@
-// This file has the metadata of mods, as the files for each mod loader contain it. Texts that such a file omits are empty.
+// Metadata of mods, as the files for each mod loader contain it. Texts that such a file omits are empty.
 
 export interface ForgeModDependency {
   modId: string

@@ -1,5 +1,5 @@
-// This file has functions that build JSON Schema (draft-07), so that a file's schema reads like a table of its properties. A
-// missing property gets its default, if the schema has one.
+// Functions that build JSON Schema (draft-07), so that a file's schema reads like a table of its properties. A missing property gets
+// its default, if the schema has one.
 
 /** The supported keywords of JSON Schema; others would not be checked. `Value` is the type of the values that the schema accepts. */
 export interface Schema<Value = any> {

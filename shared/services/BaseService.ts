@@ -30,7 +30,7 @@ export interface Environment {
   /** Services of the launcher's maker. An empty URL hides the control that would use the service. */
   services: {
     feedback: string
-    /** URL of the service that translates descriptions of mods and modpacks. */
+    /** URL of the service that translates descriptions of projects on the markets. */
     translation: string
     communities: Record<'discord' | 'telegram' | 'reddit', string>
   }

@@ -112,7 +112,7 @@ export interface InstallServiceMethods {
   /** Repairs an installed version in place. */
   reinstall(version: string): Promise<void>
 
-  /** Installs Forge and returns the id of the new version, like the methods for the other loaders. */
+  /** Installs Forge and returns the id of the new version, like the next five methods. */
   installForge(options: ForgeInstallOptions): Promise<string>
   installNeoForged(options: NeoForgedInstallOptions): Promise<string>
   installFabric(options: FabricInstallOptions): Promise<string>

@@ -17,12 +17,9 @@ export interface OtherInstance {
   options: Partial<CreateInstanceOptions>
   /** Path of the instance's folder. */
   path: string
-  /**
-   * Folder with the instance's worlds and mods, if it is not the instance's own. Several instances may share it; the one that was
-   * played last is listed first.
-   */
+  /** Folder with the instance's worlds and mods, if it is not `path`. Several instances may share it; the one played last is listed first. */
   gameDirectory?: string
-  /** Subfolders of the instance's folder that belong to other instances. */
+  /** Folders of other instances inside the one with this instance's worlds and mods. */
   otherFolders?: string[]
 }
 

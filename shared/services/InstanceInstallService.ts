@@ -41,8 +41,8 @@ export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
   /**
-   * Whether the installation should by default leave the file as it is: it belongs to a played world or to the user's game
-   * settings, or the user changed, replaced or removed it and it is the same in both versions of the modpack.
+   * Whether the installation leaves the file as it is unless the user selects it. True for played worlds and the user's game
+   * settings, for mods and packs that the user removed, and for other files of the user if the modpack's own have not changed.
    */
   isPlayersChoice?: boolean
   /** Number that all files of one mod share, such as its old and its new version. The user chooses them together. */

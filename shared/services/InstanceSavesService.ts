@@ -41,7 +41,7 @@ export interface InstanceSavesServiceMethods {
   watch(instancePath: string): Promise<SharedState<Saves>>
 
   cloneSave(options: CloneSaveOptions): Promise<void>
-  /** Copies worlds into the instance. Returns the path of the new world, or of the first one if there are several. */
+  /** Adds worlds to the instance. Returns the path of the new world, or of the first one if there are several. */
   importSave(options: ImportSaveOptions): Promise<string>
   exportSave(options: ExportSaveOptions): Promise<void>
   /** Returns the names of other instances that also use this world, and of those whose server runs it. */

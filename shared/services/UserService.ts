@@ -47,7 +47,7 @@ export interface UserServiceMethods {
   getUserState(): Promise<SharedState<UserState>>
   login(options: LoginOptions): Promise<UserProfile>
   abortLogin(): Promise<void>
-  /** Renews the access token of an account. Fails with a `UserException` if the user has to sign in again. */
+  /** Renews the access token of an account if it is no longer valid. Fails with a `UserException` if the user has to sign in again. */
   refreshUser(userId: string, options?: RefreshUserOptions): Promise<void>
   abortRefresh(): Promise<void>
   removeUser(user: UserProfile): Promise<void>

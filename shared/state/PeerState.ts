@@ -36,7 +36,7 @@ export interface PeerUserInfo {
 /** Connection to another player. The three states have the values of the WebRTC standard. */
 export interface PeerConnection {
   id: string
-  /** Whether the user started the connection, and not the other player. */
+  /** Whether this launcher started the connection, and not the other player's. */
   initiator: boolean
   userInfo: PeerUserInfo
   /** The instance that the other player shares. Its list of files can be long, so pages get it from `PeerService.getSharedManifest`. */
@@ -46,7 +46,7 @@ export interface PeerConnection {
   iceServer?: IceServer
   triedIceServers: IceServer[]
   preferredIceServers: IceServer[]
-  /** Token that the user sends to the other player to connect. Empty until it is ready. */
+  /** Token that the other player needs to connect. Empty until it is ready. */
   localDescriptionSDP: string
   connectionState: string
   iceGatheringState: string

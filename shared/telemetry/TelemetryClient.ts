@@ -127,7 +127,7 @@ export class TelemetryClient {
     try {
       const headers = { 'content-type': 'application/x-json-stream' }
       const { status } = await this.options.fetch(this.address, { method: 'POST', headers, body: items.map(write).join('\n'), signal })
-      // Items are sent again only after status 429 or from 500 on. After others, Application Insights would reject them again.
+      // After other statuses than these, nothing is sent again: Application Insights has accepted the items, or would reject them again.
       return status < 500 && status !== 429
     } catch {
       return false

@@ -25,7 +25,7 @@ export function toFileName(text: string, replacement = '!', maxLength = 100): st
   return (letters.join('') + ending).replace(/^ +|[. ]+$/g, '') || replacement
 }
 
-/** Converts an instance's name to a file name, for the instance's folder and for files created from the instance. */
+/** Converts the name of an instance or a world to a file name. */
 export function toGameFileName(name: string, replacement = '_'): string {
   // `filenamify` splits letters from their accents. Keyboards and other programs write them as one character.
   const fileName = toFileName(name, replacement).normalize('NFC')

@@ -2,7 +2,7 @@ import type { LibraryEntry } from './VersionManifest.ts'
 
 /** A Java program that an installer of Forge or NeoForge runs to create some of the loader's files. */
 export interface InstallProcessor {
-  /** Maven coordinate of the jar with the installer's program. */
+  /** Maven coordinate of the jar with the program. */
   jar: string
   /** Maven coordinates of the libraries that the program needs. */
   classpath: string[]

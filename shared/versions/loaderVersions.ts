@@ -21,7 +21,7 @@ const isLabyModLibrary = ({ groupId, artifactId }: Library) => groupId === 'net.
 
 const afterFirst = (separator: string, text: string) => text.slice(text.indexOf(separator) + 1)
 
-/** Removes the game's version from a version of Forge: "1.20.1-47.1.0" gives "47.1.0". */
+/** Removes the game's version from a version of Forge or NeoForge: "1.20.1-47.1.0" gives "47.1.0". */
 export const filterForgeVersion = (version = '') => afterFirst('-', version)
 
 /** Removes the game's version from a version of OptiFine: "1.12.2_HD_U_F5" gives "HD_U_F5". */
