@@ -27,10 +27,10 @@ const kernels = new Kernels(
   () => {},
   () => {},
 )
-/** Open channels of the attacker. Referenced here, as the WebRTC library closes garbage-collected ones. */
+/** Channels of the attacker. Referenced here, as the WebRTC library closes garbage-collected ones. */
 const held: PeerChannel[] = []
 
-/** Repeats an attack endlessly, as fast as the connection allows. */
+/** Repeats an attack endlessly: `times` times at once, and again after a `pause`, in ms. */
 const forever =
   (work: (count: number) => void, pause = 0, times = 50) =>
   async () => {
