@@ -27,7 +27,7 @@ export function getModFit(runtime: RuntimeVersions, chosen?: string): GameFit {
   return { minecraft: runtime.minecraft, loaders: own.length ? own : chosen ? [chosen] : KNOWN_LOADERS }
 }
 
-/** Returns other mod loaders whose files a game also runs. Used when there is no file for the game's own loader. */
+/** Returns other mod loaders whose files a game also runs. */
 export function getCompatibleLoaders({ minecraft, loaders }: GameFit): string[] {
   if (loaders.length !== 1) return []
   if (loaders[0] === 'quilt') return ['fabric']
@@ -71,7 +71,7 @@ function splitVersion(minecraft: string): [line: string, patch: number] {
   return [`${major}.${minor}`, parseInt(patch)]
 }
 
-/** Variant of `fit` with those mod loaders of a file that the game does not have. Undefined when there are none. */
+/** Variant of `fit` with those mod loaders of a file whose mods the game cannot run. Undefined when there are none. */
 export function getOtherLoaders(fit: GameFit, { loaders }: Suitability): GameFit | undefined {
   const own = getRunningLoaders(fit)
   const others = loaders.filter((name) => !own.includes(name))

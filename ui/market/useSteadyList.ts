@@ -23,7 +23,7 @@ export function useSteadyList<Item extends { id: string }>(
   const { isPending: mayWait, start } = useTimeoutFn(() => {}, PATIENCE, { immediate: false })
   watch(isAwaited, (isAwaited) => isAwaited && start(), { immediate: true })
   const follow = () => {
-    // Keep the old list until a market has new results.
+    // Keep the old list until there are new results.
     if (items.value === source || (isAwaited.value && (mayWait.value || !items.value.length))) return
     source = items.value
     shown.value = answered.value === getQuestion() ? keepOrder(shown.value, source) : source

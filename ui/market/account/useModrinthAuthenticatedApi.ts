@@ -22,7 +22,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   const userError = shallowRef<unknown>()
   const isValidatingUser = ref(false)
 
-  /** Number of the latest attempt to sign in. Errors of earlier ones, whose web page the user has closed, are ignored. */
+  /** Number of the latest attempt to sign in. Errors of earlier ones, whose dialog the user has closed, are ignored. */
   let lastAttempt = 0
   async function loadUser() {
     const attempt = ++lastAttempt
@@ -74,7 +74,7 @@ export function useModrinthAuthenticatedApi(canSignIn: Ref<boolean>) {
   async function askToSignIn() {
     if (isRemembered) await restoreUser().catch((error) => (userError.value = error))
     if (userData.value) return
-    // The token could not be checked, as Modrinth cannot be reached. A new sign-in would fail, too.
+    // Modrinth could not check the token, so a new sign-in would fail, too.
     if (isRemembered) throw userError.value
     answer = createPromiseSignal()
     show()

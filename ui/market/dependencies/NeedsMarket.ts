@@ -1,7 +1,7 @@
 import type { GameFit, Suitability } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 
-/** A project that a version of another project depends on, and that has to be installed as a file of its own. */
+/** A project that a version of another project depends on, and that comes as a file of its own. */
 export interface Need {
   projectId: string
   isRequired: boolean

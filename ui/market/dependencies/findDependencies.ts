@@ -11,10 +11,7 @@ interface Game {
   installed: ProjectFile[]
 }
 
-/**
- * Finds the projects that a version depends on, with a file of each that suits the game. Throws when the market does not answer
- * about a required one.
- */
+/** Finds the dependencies of a version, with files that suit the game. Throws when the market does not answer about a required one. */
 export async function findDependencies<Project, Version>(
   market: NeedsMarket<Project, Version>,
   { version, project }: { version: Version; project?: Project },

@@ -107,7 +107,7 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
   return { dependencies, companions, lacking, failures }
 }
 
-/** Whether a retry would fail in the same way, as the market does not have the project. */
+/** Whether a retry would fail in the same way, as the market lacks the project or a suitable file of it. */
 function isFinal({ cause }: ExplainedFailure): boolean {
   return !cause || (isMarketApiError(cause) ? cause.status === 404 : cause instanceof ExplainedFailure && cause.key === 'errors.NotFoundError')
 }

@@ -7,7 +7,7 @@ interface Found<Project, Version> {
   companions: Companion<Project>[]
 }
 
-/** Lists the dependencies of a version for the project's panel: first those that are installed with it, then projects of other kinds. */
+/** Lists the dependencies of a version for the project's panel: first those of the same kind, then projects of other kinds. */
 export function listDependencies<Project, Version>(
   found: Found<Project, Version> | undefined,
   describe: (project: Project, version?: Version) => Pick<OfferedDependency, 'icon' | 'versionId' | 'version' | 'description'>,

@@ -15,7 +15,7 @@ import { useService } from '../../shell/services/useService.ts'
 
 /**
  * Installs a mod loader that some files need into an instance, if there is one for its version of the game. Resolves with the name
- * of the installed loader, an empty list when the files need none, or undefined when the game cannot use the files.
+ * of the installed loader, an empty list when none is needed, or undefined when the game cannot use the files.
  * @param loaders names of the mod loaders that run the files
  */
 export type InstallModRuntime = (instancePath: string, runtime: RuntimeVersions, loaders: string[]) => Promise<string[] | undefined>

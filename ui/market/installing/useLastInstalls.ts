@@ -6,8 +6,8 @@ import { useTasks } from '../../shell/tasks/useTask.ts'
 import { listTurns } from './takeTurn.ts'
 
 /**
- * If the user closes the window while installations are waiting, hides the window until they have ended, as only this page knows
- * of them. Then the window closes, or is shown again with the errors. Paused installations are ignored.
+ * If the user closes the window during installations, hides it until they have ended, as only this page knows of the waiting ones.
+ * Then the window closes, or is shown again with the errors. Paused installations are ignored.
  */
 export function useLastInstalls() {
   const files = useTasks(({ path }) => path === 'installInstance')

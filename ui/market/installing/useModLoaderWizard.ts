@@ -63,8 +63,7 @@ export function useModLoaderWizard() {
   }
 
   async function ask(instance: string, instanceRuntime: RuntimeVersions, loaders: string[]) {
-    // The user has left the page while a market was answering. The page's dialog cannot ask any more, and the installation would
-    // wait forever.
+    // If the user has left the page meanwhile, its dialog cannot ask any more, and the installation would wait forever.
     if (isAway) throw new ExplainedFailure('mod.noModLoaderHint', {})
     // If the user has clicked several mods at once, one dialog asks for the mod loader of all.
     if (question.value?.instance === instance) {
@@ -101,7 +100,7 @@ export function useModLoaderWizard() {
     wizardError,
     isInstalling,
     onInstallModRuntime,
-    /** Called before a mod is enabled. Resolves with true when the mod has to stay disabled, as the instance has no mod loader for it. */
+    /** Asks for a mod loader if the instance has none. Resolves with true when it still has none for the mod, as the user has refused. */
     async wizardHandleOnEnable({ modLoaders }: { modLoaders: string[] }, instancePath = path.value): Promise<true | undefined> {
       return (await onInstallModRuntime(instancePath, runtime.value, modLoaders)) ? undefined : true
     },

@@ -7,7 +7,7 @@ export interface ProjectDetail {
   icon: string
   title: string
   localizedTitle?: string
-  /** Short description of the project, of one paragraph. */
+  /** Short description of the project. */
   description: string
   localizedDescription?: string
   /** The project's description in the game's text format, if it is not plain text. */
@@ -85,7 +85,7 @@ export interface ProjectVersion {
 
 /** A dependency of the selected version, or an incompatible project. */
 export interface ProjectDependency {
-  /** Id of the project at the market that the selected version depends on. */
+  /** Id of the project at the market. */
   id: string
   icon: string
   title: string

@@ -30,8 +30,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 })
 
 /**
- * Adapts the colours of untrusted HTML, which the author has chosen for the background of another website. Only the hue is kept,
- * in a readable lightness. Greys and backgrounds are removed: they would hide the text in one of the themes.
+ * Adapts the colours of untrusted HTML, which the author has chosen for the background of another website. They get a readable
+ * lightness. Greys and backgrounds are removed: they would hide the text in one of the themes.
  */
 function adaptColours(element: HTMLElement) {
   const { style } = element

@@ -22,7 +22,7 @@ markdown.core.ruler.push('foreign_links', ({ tokens }) => {
  * takes seconds for long names.
  */
 const BARE_TAG = /<([a-z][a-z\d-]*)(?![a-z\d-])[^<>=]*>/gi
-/** HTML elements that have no effect without attributes. A tag with only such a name counts as text. */
+/** HTML elements that are of no use without attributes. A tag with only such a name counts as text. */
 const EMPTY_ELEMENTS = ['area', 'data', 'input', 'link', 'map', 'object', 'option', 'output', 'param', 'slot', 'source', 'time', 'title', 'track']
 const isElement = (name: string) => !name.includes('-') && !EMPTY_ELEMENTS.includes(name) && !(document.createElement(name) instanceof HTMLUnknownElement)
 

@@ -41,7 +41,7 @@ export function createMissingSearch(mods: ModFile[], fit: GameFit, cache: FetchC
     return async (mod: ModFile, version: Version): Promise<MissingOfMod> => {
       const own = market.describeVersion(version)
       const { dependencies, lacking, failures } = await walkNeeds(market, version, {
-        // If the mod was published for another version of the game, its libraries still have to suit the instance's version.
+        // If the mod was published for another game version or mod loader, its libraries still have to suit the instance.
         fit: suitsGame(fit, own) ? narrowFit(fit, own) : fit,
         kind: 'mod',
         title: mod.name,

@@ -73,7 +73,7 @@ export async function findUpgrades(mods: ModFile[], runtime: RuntimeVersions, op
     return { plans: new Map(plans), failures: needs.flatMap(({ failures }) => failures) }
   }
 
-  // Skip disabled files of mods that are also enabled in another version: the user has gone back to that version on purpose.
+  // Skip disabled files of mods that are also enabled in another version: the user has chosen that version.
   const used = new Set(mods.filter(({ enabled }) => enabled).map((mod) => describeMod(mod).id))
   const pending = mods.filter((mod) => mod.enabled || !used.has(describeMod(mod).id))
   const markets = UPGRADE_POLICIES[options.policy].filter((market) => market === 'modrinth' || options.hasCurseforge)
