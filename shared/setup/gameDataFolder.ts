@@ -18,7 +18,7 @@ export interface Drive {
   blocks: number
   used: number
   available: number
-  /** Used share of the drive's space, such as "24%". In bytes if the system reports no share. */
+  /** Used share of the drive's space, such as "24%". On Windows, the size of the drive in bytes. */
   capacity: string | number
   /** Mount point of the drive, or its name, such as "C:". */
   mounted: string

@@ -94,7 +94,7 @@ export class PeerState {
   ] as const
 
   connections: PeerConnection[] = []
-  /** STUN and TURN servers that responded. */
+  /** STUN servers that responded. */
   validIceServers: IceServer[] = []
   /** Response times of the STUN and TURN servers in ms, by the id of the server. */
   icsServersPings: Record<string, number> = {}
