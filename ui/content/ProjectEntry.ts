@@ -20,7 +20,7 @@ export interface ProjectEntry<File extends ProjectFile = ProjectFile> {
   /** Number of downloads at the market; 0 for entries that are only known from files. */
   downloadCount: number
   followerCount: number
-  /** The project's data from the market. Missing when the entry is only known from files. */
+  /** The project's data from Modrinth, if it was found there. */
   modrinth?: ModrinthSearchHit | ModrinthProject
   curseforge?: CurseforgeMod
   modrinthProjectId?: string

@@ -10,7 +10,7 @@ export interface MarketSearch<File extends ProjectFile> {
   results: Readonly<Ref<ProjectEntry<File>[]>>
   /** Search parameters that led to `results`. Both stay until the next search is answered. */
   answered: Readonly<Ref<string>>
-  /** Projects that the user follows at Modrinth. Missing for worlds. */
+  /** Projects that the user follows at Modrinth, or those of the chosen collection. Missing for worlds. */
   favorites?: Ref<ProjectEntry<File>[]>
   loading: Ref<boolean>
   error: Ref<unknown>

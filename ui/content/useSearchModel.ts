@@ -33,7 +33,7 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
 
   const page = ref('')
   const lastKeyword = useKept(() => ['keyword', game.value, page.value, currentView.value], '')
-  /** The view that the user has chosen. Changing it also restores the last keyword of that view. */
+  /** The view that the user has chosen. Changing it also changes the keyword. */
   const source = computed({
     get: () => shown.value,
     set(view) {
@@ -63,7 +63,7 @@ export function useSearchModel(runtime: Ref<RuntimeVersions>, views: readonly Se
     syncRouteQuery('modrinthActive', isModrinthActive, true, QueryConverters.boolean)
     syncRouteQuery('source', shown, 'local', QueryConverters.string)
     selectedCollection.value = undefined
-    // Remember the keyword, as links to another page or instance, or to this page, remove it from the URL.
+    // Remember the keyword when a link leaves the view: links to another page or instance, or to this page, remove it from the URL.
     const remember = ({ query }: { query: LocationQuery }) => {
       if ((getQueryText(query.source) ?? 'local') !== shown.value) lastKeyword.value = keyword.value
     }

@@ -20,7 +20,7 @@ interface ListSelection {
 export interface FollowedSelection extends ListSelection {
   /** Installed files of all entries that were ever in the list, by the entries' ids. They identify an entry whose id has changed. */
   files: ReadonlyMap<string, ProjectFile[]>
-  /** Id that the selected project had when the user selected it. It may have changed since then. */
+  /** Id that the selected project had when it was selected. It may have changed since then. */
   project: string
 }
 
@@ -58,6 +58,6 @@ export function followSelection(before: FollowedSelection, now: ListSelection): 
   return { ...now, id, picked: isKept ? picked : new Map(), files, project: id === old ? before.project : id }
 }
 
-/** Whether two entries' files are the same. Packs that come with the game have neither a path nor a hash. */
+/** Whether two files are the same, or belong to the same project. Packs that come with the game have neither a path nor a hash. */
 const isSameFile = (one: ProjectFile, other: ProjectFile) =>
   (['path', 'hash'] as const).some((name) => !!one[name] && one[name] === other[name]) || compareProjects(one, other)

@@ -10,7 +10,7 @@ export const LOCAL_SORTS = [
 
 type Sortable = Pick<Partial<ProjectEntry>, 'title' | 'installed'> & { name?: string; mtime?: number }
 
-/** Sorts a list of installed projects in place. Without a sort order, it stays as it is. */
+/** Sorts a list, such as that of the installed mods, in place. Without a sort order, it stays as it is. */
 export function sortLocalItems<Item extends Sortable>(sort: string, items: Item[]): Item[] {
   const direction = sort.endsWith('asc') ? 1 : -1
   const getTime = ({ mtime, installed }: Item) => mtime ?? installed?.[0]?.mtime ?? 0

@@ -6,7 +6,7 @@ import type { Router } from 'vue-router'
  */
 export function closeOnBack(router: Router) {
   router.beforeEach(({ fullPath }) => {
-    // Tells "back" from a click on a link: only with "back" has the browser already changed the address.
+    // For steps in the history, such as "back", the browser has already changed the address. After a click on a link, it has not.
     const isInHistory = fullPath === router.options.history.location
     const top = isInHistory && findTopOverlay()
     if (!top) return true

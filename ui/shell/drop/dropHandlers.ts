@@ -14,7 +14,7 @@ export const kDropHandle: InjectionKey<DropHandlerRegistry> = Symbol('DropHandle
 /** Passes everything that is dropped on the window, and pasted files, to the page that was opened last. */
 export function useDropHandlerRegistry() {
   const dragover = ref(false)
-  /** Handlers of the open pages for dropped files, newest first. Only the first one is called. */
+  /** Handlers of the open pages, newest first. Only the first one is called. */
   let handlers: DropHandler[] = []
 
   /** Whether an element of the page is being dragged. The component that made the element draggable handles the drop. */

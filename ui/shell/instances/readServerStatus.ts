@@ -1,7 +1,7 @@
 import { UNKNOWN_STATUS, type ServerStatus } from '#shared/servers/ServerStatus'
 
 /**
- * Beginning of an icon that a game server may send. URLs are refused: with them, a server could make the launcher send requests
+ * Beginning of an icon that a game server may send. Other URLs are refused: with them, a server could make the launcher send requests
  * within the user's network.
  */
 const PICTURE = 'data:image/png;base64,'

@@ -1,5 +1,5 @@
 export interface ProxyAddress {
-  /** Text before the proxy's host: "http://", with the login if there is one. */
+  /** Text before the proxy's host, such as "http://", with the login if there is one. */
   start: string
   host: string
   port: string

@@ -20,7 +20,7 @@ function createLocalizedContentSwitch() {
 }
 
 /**
- * Fetches translated descriptions of mods and packs.
+ * Fetches translated descriptions of projects.
  * @param languages languages for which there are translations
  */
 export function useTranslatedContent(languages: MaybeRefOrGetter<string[]> = []) {

@@ -4,7 +4,7 @@ import { createTemplate, type Instance } from '#shared/instances/Instance'
 type SelectedInstance = ReturnType<typeof useInstance>
 export const kInstance: InjectionKey<SelectedInstance> = Symbol('Instance')
 
-/** Empty instance that pages use while none is selected. */
+/** Empty instance for pages that lack one, such as while none is selected. */
 export const EMPTY_INSTANCE: Readonly<Instance> = Object.freeze({ ...createTemplate(), creationDate: 0, lastAccessDate: 0 })
 
 /** The selected instance. Every change replaces its record, so watching `instance` is enough. */

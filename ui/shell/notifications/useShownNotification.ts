@@ -9,7 +9,7 @@ const canStay = ({ isLasting, isOutdated }: Notification) => !!isLasting && !!is
 
 const getFiles = ({ error }: Notification) => (Object(error) as { files?: string[] }).files?.join()
 
-/** Shows the notifications of the queue one after another. Setting `isShown` to false closes the current one. */
+/** Selects the notification to show from the queue. Setting `isShown` to false closes the current one. */
 export function useShownNotification(queue: Notification[], describe: (error: unknown) => string) {
   const isShown = ref(false)
   const notification = shallowRef<Notification>({ title: '' })

@@ -23,7 +23,7 @@ export function useScrollPosition(scroller: Readonly<Ref<HTMLElement | null | un
   function goTo(wanted: number, end = Date.now() + PATIENCE) {
     next = undefined
     if (!scroller.value) return
-    // Turn the browser's scroll anchoring off while the position is being restored: it would move the position when content arrives above.
+    // Turn the browser's scroll anchoring off until the user scrolls: it would move the position when content arrives above.
     if (wanted) scroller.value.style.overflowAnchor = 'none'
     scroller.value.scrollTop = wanted
     const isThere = Math.ceil(scroller.value.scrollTop) >= wanted

@@ -66,7 +66,7 @@ export function useAnswer<Answer>(question: () => string, ask: (signal: AbortSig
   onScopeDispose(stop)
 
   return {
-    /** The last answer. While `isPending`, it belongs to older parameters with the same subject. */
+    /** The last answer. While `isPending`, it may belong to older parameters with the same subject. */
     answer: computed(() => (last.value?.subject === subject.value ? last.value.answer : undefined)),
     error,
     isPending,
