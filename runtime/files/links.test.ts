@@ -98,7 +98,7 @@ test('a tree is copied around what is already there', async () => {
   await mkdir(join(from, 'sub', 'skipped'), { recursive: true })
   await mkdir(join(to, 'sub'), { recursive: true })
   for (const name of ['old', 'sub/old', 'sub/new', 'sub/skipped/file']) await writeFile(join(from, name), 'new')
-  // Some files are read-only, as on a CD.
+  // This file is read-only, as on a CD.
   await chmod(join(from, 'sub/new'), 0o444)
   for (const name of ['old', 'sub/old']) await writeFile(join(to, name), 'old')
   // If they were followed, two links back into the folder would make an endless copy.

@@ -110,7 +110,7 @@ async function makeOneFile(root: string, file: string): Promise<void> {
   }
   if (!fileStats) {
     await link(root, file).catch(async (error) => {
-      // The shared file was only created for this link, which has failed.
+      // Deletes the shared file if it was only created for this link.
       if (!rootStats) await unlink(root)
       throw error
     })

@@ -5,7 +5,7 @@ import { isInside } from './resolveInside.ts'
 let folder = ''
 let earlierFolders: string[] = []
 
-/** Sets the folder with all games, and those in which it was before. */
+/** Sets the path of the folder with all games, and its former paths. */
 export function setGameFolders(now: string, earlier: string[]) {
   folder = now
   earlierFolders = earlier

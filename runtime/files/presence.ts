@@ -8,12 +8,12 @@ export function isSystemError(error: unknown, ...codes: string[]): error is Node
   return error instanceof Error && codes.includes((error as NodeJS.ErrnoException).code ?? '')
 }
 
-/** For the `catch` of a promise: returns undefined if a file does not exist, and rethrows all other errors. */
+/** For `catch`: returns undefined if a file does not exist, and rethrows all other errors. */
 export function handleOnlyNotFound(error: unknown): undefined {
   if (!isSystemError(error, ENOENT_ERROR)) throw error
 }
 
-/** For the `catch` of a promise: ignores that a file exists already, and rethrows all other errors. */
+/** For `catch`: ignores that a file exists already, and rethrows all other errors. */
 export function handleOnlyExists(error: unknown): undefined {
   if (!isSystemError(error, EEXIST_ERROR)) throw error
 }
@@ -44,7 +44,7 @@ export function isDirectory(path: string): Promise<boolean> {
   )
 }
 
-/** Returns the names of the files in a folder; none if it does not exist. */
+/** Returns the names of the files and folders in a folder; none if it does not exist. */
 export async function readdirIfPresent(path: string): Promise<string[]> {
   assertPath(path)
   return (await readdir(path).catch(handleOnlyNotFound)) ?? []

@@ -5,7 +5,7 @@ import pLimit from 'p-limit'
 import { handleOnlyNotFound, isSystemError } from './presence.ts'
 import { runWithLimit } from './runWithLimit.ts'
 
-/** Pause before trying again to delete a file, in ms. Virus scanners and programs that are quitting lock files for a moment. */
+/** Pause before the next attempt, in ms. Virus scanners lock files for a moment, and a program that is quitting may still write one. */
 const PAUSE = 100
 const ATTEMPTS = 3
 

@@ -1,4 +1,4 @@
-/** Number of files or folders that each call works on at once. */
+/** Number of items that each call works on at once. */
 const CONCURRENCY = 8
 
 /**

@@ -33,7 +33,7 @@ export interface ResourceContext extends Pick<ResourceWorker, 'hash' | 'hashAndF
   /** Path of the game data folder. */
   root: string
   eventBus: EventEmitter<ResourceEvents>
-  /** Hashes of files that were read again since the launcher's start, because newer parsers may find more in them. */
+  /** Hashes of files that were read since the launcher's start, and need not be read again. */
   contentsReadAgain: Set<string>
 }
 

@@ -5,7 +5,7 @@ import { inSlices } from './inSlices.ts'
 
 /** Path as the index stores it: relative to the game data folder, and with "/" on every system. */
 export function getDomainedPath(path: string, root: string): string {
-  // Almost all files are in the game data folder, and need no `relative`, which takes many times as long for hundreds of files.
+  // Almost all files are in the game data folder, and need no `relative`, which takes many times as long.
   const isInRoot = path.startsWith(root) && path[root.length] === sep
   return (isInRoot ? path.slice(root.length + 1) : relative(root, path)).replaceAll(sep, '/')
 }

@@ -1,4 +1,4 @@
-/** Maximum number of values in one SQL statement. SQLite limits them. */
+/** Number of items for one SQL statement. SQLite limits the number of values, and an item can have several. */
 const STATEMENT_SIZE = 1000
 
 export async function inSlices<Item, Row>(items: Item[], run: (slice: Item[]) => Promise<Row[]>, size = STATEMENT_SIZE): Promise<Row[]> {

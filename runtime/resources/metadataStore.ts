@@ -59,7 +59,7 @@ export function isWorthReadingAgain(
   return !!isIncomplete && !file.isDirectory && !contentsReadAgain.has(sha1)
 }
 
-/** Returns the stored metadata of a file together with what the job brings. Reads the file if nothing is stored. */
+/** Returns the stored metadata of a file together with what the job brings. Reads the file if that may add something. */
 export async function getOrParseMetadata(
   file: ResourceFile,
   { sha1, fileType }: ResourceSnapshot,

@@ -226,7 +226,7 @@ export class ByteBuffer {
     return position === undefined ? this : size
   }
 
-  /** Reads a number of 1 to 5 bytes. Throws an error with the property `truncated` if the window ends within the number. */
+  /** Reads a 32-bit number. Throws an error with the property `truncated` if the window ends within the number. */
   readVarint32(): number
   readVarint32(position: number): VarintAt<number>
   readVarint32(position?: number): number | VarintAt<number>
@@ -545,7 +545,7 @@ export class ByteBuffer {
     return unsigned
   }
 
-  /** Returns a value that was read. Moves `offset` behind it if no position is given. */
+  /** Returns the value. Moves `offset` by `length` bytes if no position is given. */
   #pass<Value>(length: number, position: number | undefined, value: Value): Value {
     if (position === undefined) this.offset += length
     return value

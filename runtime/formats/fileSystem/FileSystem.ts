@@ -22,7 +22,7 @@ export abstract class FileSystem {
   abstract readFile(name: string, encoding: TextEncoding): Promise<string>
   abstract readFile(name: string, encoding?: TextEncoding): Promise<Buffer | string>
   abstract listFiles(name: string): Promise<string[]>
-  /** Changes the current root, to which all paths are relative. */
+  /** Changes the current root. */
   abstract cd(name: string): void
 
   /** URL from which pages can load the file; empty if there is none. */

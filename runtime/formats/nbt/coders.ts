@@ -26,7 +26,7 @@ export const coders: readonly Coder[] = [
 /** Minimum size of each type of value, in bytes. Infinity for the type without content, of which a file could claim any number. */
 const MIN_SIZES = [Infinity, 1, 2, 4, 8, 4, 8, 4, 2, 5, 1, 4, 4]
 
-/** Maximum number of a list's elements for which memory is reserved. In a malicious file, thousands of lists can claim to be long. */
+/** Maximum number of elements for which memory is reserved. In a malicious file, thousands of nested lists can claim to be long. */
 const MAX_RESERVED = 1024
 
 const ARRAY_ELEMENTS: Partial<Record<TagType, TagType>> = {

@@ -79,7 +79,7 @@ test('damage is an error', async () => {
     [root(3, ...name('x'), 0, 0), 'Illegal offset'],
     [root(7, ...name('x'), 255, 255, 255, 255, 0), 'Illegal count: -1'],
     [root(12, ...name('x'), 127, 255, 255, 255, 0), 'Illegal count: 2147483647'],
-    // A list of values without content: reading it would never end.
+    // A list of values without content: a file could claim any number of them.
     [root(9, ...name('x'), 0, 0, 0, 0, 1, 0), 'Illegal count: 1 values of type End'],
     [gzipSync(root(0)), 'Root tag must be a named compound tag. 31'],
   ]

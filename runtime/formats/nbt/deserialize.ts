@@ -7,9 +7,9 @@ import { readUTF8 } from './readUTF8.ts'
 import { TagType, type RecordClass, type Schema } from './TagType.ts'
 
 interface DeserializeOptions<Type extends Schema | undefined = undefined> {
-  /** Compression of the NBT file. Without this option, it is not compressed; `true` means "gzip". */
+  /** Compression of the NBT data. Without this option, it is not compressed; `true` means "gzip". */
   compressed?: 'none' | 'gzip' | 'deflate' | boolean
-  /** Schema of the values that are needed from the file. Without it, everything is read into plain records. */
+  /** Schema of the values that are needed. Without it, everything is read into plain records. */
   type?: Type
 }
 

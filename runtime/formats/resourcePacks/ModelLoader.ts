@@ -28,7 +28,7 @@ export class ModelLoader {
     return path
   }
 
-  /** @param folder where the model is looked for if its name contains no folder */
+  /** @param folder folder of the model, which is added if the name does not begin with it */
   loadModel(name: string, folder = 'block'): Promise<BlockModel> {
     return this.#load(name, folder, [])
   }

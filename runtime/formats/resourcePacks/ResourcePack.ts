@@ -72,7 +72,7 @@ export class ResourcePack {
     return (await this.has(location)) ? this.fs.readFile(this.getPath(location), encoding) : undefined
   }
 
-  /** Reads a texture's metadata: "stone.png.mcmeta" for "stone.png", or "stone.mcmeta", which some packs have instead. */
+  /** Reads a file's metadata: "stone.png.mcmeta" for "stone.png", or "stone.mcmeta", which some packs have instead. */
   async loadMetadata({ domain, path }: ResourceLocation): Promise<Record<string, any>> {
     for (const sidecar of [`${path}.mcmeta`, path.replace(/\.[^./]*$/, '.mcmeta')]) {
       const text = await this.load(new ResourceLocation(domain, sidecar), 'utf-8')

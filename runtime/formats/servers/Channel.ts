@@ -46,7 +46,7 @@ export class Channel extends EventEmitter {
   readonly connection = new Socket({ allowHalfOpen: false })
   readonly outbound: Stage<object, Uint8Array>
   readonly inbound: Stage<Uint8Array, Uint8Array>
-  /** Whether the connection to the game server was established, and the launcher has not closed it. */
+  /** Whether the connection to the game server was established, and `disconnect` has not been called since. */
   listened = false
   readonly enableCompression = false
   readonly compressionThreshold = -1

@@ -4,7 +4,7 @@ import type { FieldType } from './fieldTypes.ts'
 
 /** The sender of a packet. The launcher is the client. */
 export type Side = 'client' | 'server'
-/** The purpose of a connection to a game server. The ids of packets depend on it. */
+/** The state of a connection to a game server. The ids of packets depend on it. */
 export type ProtocolState = 'handshake' | 'login' | 'status' | 'play'
 
 export interface PacketCoder {

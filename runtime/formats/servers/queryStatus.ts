@@ -5,7 +5,7 @@ import type { PacketType } from './Packet.ts'
 import { createChannel, Handshake, Ping, Pong, ServerQuery, ServerStatus } from './statusPackets.ts'
 
 interface QueryOptions {
-  /** Timeout for connecting to the game server, in ms. The whole query may take ten times as long. */
+  /** Timeout for connecting to the game server, in ms. Each attempt may take ten times as long. */
   timeout?: number
   /** Number of the game's protocol version that the launcher claims to speak. */
   protocol?: number

@@ -53,7 +53,7 @@ export class SqliteFile implements SqliteDatabase {
     this.#handle.close()
   }
 
-  /** Copies the write-ahead log into the database. SQLite only does so when it closes, which prepared statements prevent. */
+  /** Copies the write-ahead log into the database. SQLite would do so on closing, but prepared statements keep its connection open. */
   #emptyLog() {
     try {
       this.#handle.exec('pragma wal_checkpoint(truncate)')

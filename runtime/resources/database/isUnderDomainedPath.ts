@@ -5,5 +5,5 @@ import type { ResourceTables } from './ResourceDatabase.ts'
 export const isUnderDomainedPath =
   (path: string) =>
   ({ eb, and }: ExpressionBuilder<ResourceTables, 'snapshots'>) =>
-    // "0" is the character after "/", so this range contains all paths that begin with the folder's.
+    // "0" is the character after "/", so this range contains all paths in the folder.
     and([eb('domainedPath', '>', `${path}/`), eb('domainedPath', '<', `${path}0`)])

@@ -5,7 +5,7 @@ import { isDistinctiveTime } from '../snapshots.ts'
 import { AggregateExecutor } from './AggregateExecutor.ts'
 import { FolderWatcher } from './FolderWatcher.ts'
 
-/** Delay, in ms, after the system has reported a change in the folder, and the maximum delay while reports keep coming. */
+/** Delay, in ms, between a sign of a change and the next comparison, and the maximum delay while signs keep coming. */
 const LOOK_DELAY = 100
 const LOOK_LIMIT = 500
 
@@ -33,7 +33,7 @@ export class FolderChanges {
   readonly #hints: AggregateExecutor<void, void>
   #isClosed = false
 
-  /** @param onHint called when the system reports that the folder may have changed */
+  /** @param onHint called when the folder may have changed */
   constructor(
     private readonly folder: string,
     logger: Logger,

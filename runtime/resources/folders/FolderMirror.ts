@@ -31,7 +31,7 @@ export class FolderMirror {
     this.#changes = new AggregateExecutor((steps) => steps.flat(), commit, BATCH_DELAY, BATCH_LIMIT, BATCH_SIZE)
   }
 
-  /** Runs work that loads stored metadata and shows files. Metadata that is updated meanwhile is added afterwards. */
+  /** Runs work that loads metadata and shows files. Metadata that is updated meanwhile is added afterwards. */
   async gather(work: (show: ShowFile) => Promise<void>) {
     const news: ResourceUpdate[][] = []
     this.#news.add(news)

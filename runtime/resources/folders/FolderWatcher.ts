@@ -5,8 +5,8 @@ import type { Logger } from '../../core/logs/Logger.ts'
 import { shouldIgnoreFile } from '../files.ts'
 
 /**
- * Reports when the system says that something may have changed in one of the folders, but not what: systems omit many details,
- * above all for hard links and for many changes at once.
+ * Reports that something may have changed in one of the folders, but not what: systems omit many details, above all for hard
+ * links and for many changes at once.
  */
 export class FolderWatcher {
   readonly #watchers = new Map<string, FSWatcher>()

@@ -67,7 +67,7 @@ function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord
   }
 }
 
-/** Derives metadata for a Forge mod whose jar names no mod. */
+/** Derives metadata for a jar that names no mod. */
 export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string, carriedMods: CarriedMod[]): ForgeModMetadata {
   const { asm, manifest } = error
   const { fmlPluginClassName, fmlPluginMcVersion } = asm
