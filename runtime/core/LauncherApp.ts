@@ -97,7 +97,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   readonly protocol = new LauncherProtocolHandler()
   readonly server: Server = createLocalServer(this.protocol)
   readonly build = 0
-  /** Sends the HTTP requests of the main process to other servers, except downloads. */
+  /** Sends HTTP requests to other servers, also those of pages. Most downloads use `kDownloadOptions` instead. */
   fetch: typeof fetch = (address, options) => fetch(address, options)
   /** Whether the main window stays hidden until something asks for focus, as in a direct launch. */
   deferredWindowOpen = false

@@ -2,7 +2,7 @@ import { Readable } from 'node:stream'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 import { limitAnswer } from '../core/protocol/readWhole.ts'
 
-/** Creates a `fetch` that sends requests through the protocol handlers, like those of pages. One of them adds the keys of the mod markets. */
+/** Creates a `fetch` that sends requests through the protocol handlers, like those of pages. `pluginMarketRelay` adds the keys for the markets. */
 export function createRelayFetch(protocol: LauncherProtocolHandler): typeof fetch {
   return async (address, { method, headers, body, signal } = {}) => {
     signal?.throwIfAborted()

@@ -26,7 +26,7 @@ export function findMarketAddress({ host, pathname, searchParams }: URL): { mark
   return { market: route.market, address }
 }
 
-/** Maximum number of project ids in one URL. Longer lists are requested in parts. */
+/** Maximum number of ids in one URL. Longer lists are requested in parts. */
 const LONGEST_LIST = 100
 
 export function splitIds(address: URL): URL[] {

@@ -14,8 +14,7 @@ export interface MarketClients {
 export type MarketFile = InstanceFile & { icon?: string }
 
 /**
- * Finds the files that the user has chosen in a market. Throws if one is missing there: the file that it would replace has to
- * stay.
+ * Finds the requested files in a market. Throws if one is missing there: the file that it would replace has to stay.
  * @param folder folder of the instance for these files, or "" for none
  */
 export async function resolveMarketFiles({ modrinth, curseforge }: MarketClients, request: MarketRequest, folder: string): Promise<MarketFile[]> {

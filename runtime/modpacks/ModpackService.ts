@@ -53,7 +53,7 @@ const MARKET_TIMEOUT = 3000
 @ExposeServiceKey(ModpackServiceKey)
 export class ModpackService extends AbstractService implements ModpackServiceMethods {
   readonly #handlers = new Map<ModpackType, ModpackHandler>()
-  /** SHA-1 of the modpacks whose manifest was read since the start, so that none is read twice. */
+  /** SHA-1 of the modpacks whose manifest was read since the start. `#rememberManifest` skips them. */
   readonly #seen = new Set<string>()
   /** SHA-1 of the modpacks that pages have opened, by path. */
   readonly #opened = new Map<string, string>()

@@ -35,7 +35,7 @@ export class ConnectionPool {
   private readonly queue: QueuedRequest[] = []
   /** Clients whose connection has already answered a request, so that the server may have closed it since. */
   private readonly reused = new WeakSet<Client>()
-  /** Clients whose connection has failed. They get no further request. */
+  /** Clients that get no further request: their connection has failed, or was opened for an `isProbe` request. */
   private readonly failed = new WeakSet<Client>()
   /** Functions that abort the running requests with a `silenceTimeout` if the server is silent. */
   private readonly watched = new Set<() => void>()

@@ -1,7 +1,7 @@
 import { DefaultRangePolicy } from './download/DefaultRangePolicy.ts'
 import type { NetworkAgent } from './NetworkAgent.ts'
 
-/** Splits a large download into parts: as many as a quarter of the allowed connections, but at least 4. */
+/** Splits a large download into parts: at most as many as a quarter of the allowed connections, or 4 if that is more. */
 export class RangePolicy extends DefaultRangePolicy {
   constructor(private readonly agent: NetworkAgent) {
     super()

@@ -11,7 +11,7 @@ import { kDownloadOptions, kNetworkInterface } from './keys.ts'
 import { NetworkAgent } from './NetworkAgent.ts'
 import { RangePolicy } from './RangePolicy.ts'
 
-/** Maximum time that the first request waits until the first page is shown, in ms. */
+/** Maximum time that the first request waits for the first page, in ms. */
 const FIRST_PAGE_TIMEOUT = 1000
 
 /** Provides `app.fetch` and the connections of downloads. */

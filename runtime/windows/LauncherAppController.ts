@@ -294,7 +294,7 @@ export class LauncherAppController implements Windows {
   /** @param result old and new path of the game data, or undefined after a failure: the user then reads the error and closes the window */
   async endMigrate(result?: { from: string; to: string }) {
     this.migrated = result
-    // The user may just have opened the window with the progress again.
+    // The window with the progress may just be opening again.
     await this.mainWindowLock.waitForUnlock()
     const window = this.migrationRef
     if (result) void window?.close()

@@ -35,7 +35,7 @@ const migrationCandidates = [
   'options.txt',
 ]
 
-/** A file or folder that was already moved with the game data, and the function that moves it back. */
+/** A finished part of the game data's move, and the function that undoes it. */
 interface Step {
   from: string
   to: string

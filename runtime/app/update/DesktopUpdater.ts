@@ -29,7 +29,7 @@ interface Release {
 
 export class DesktopUpdater implements LauncherAppUpdater {
   private readonly logger: Logger
-  /** Path of the update's archive while it is downloaded, but not installed yet. */
+  /** Path of a downloaded archive that is not installed yet. */
   private readonly pendingUpdate: string
   /** Whether the next start will use the new version. */
   private isInstalled = false

@@ -23,7 +23,7 @@ const namesByCode: Record<string, string> = {
   ETIMEDOUT: 'ConnectionTimeoutError',
 }
 
-/** Names system errors by their cause, for logs and telemetry. The system calls them all "Error". */
+/** Names system errors by their cause, for logs and telemetry. Node calls them all "Error". */
 export function decorateError<Value>(error: Value): Value {
   if (!(error instanceof Error)) return error
   if (error instanceof AggregateError) error.errors.forEach(decorateError)

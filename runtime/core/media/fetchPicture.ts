@@ -1,7 +1,7 @@
 import { dropAnswer, type LauncherProtocolHandler } from '../protocol/LauncherProtocolHandler.ts'
 import { readWhole } from '../protocol/readWhole.ts'
 
-/** Loads an image from any URL that pages can show, including the launcher's own schemes; undefined if there is none. */
+/** Loads an image from any URL that pages can show; undefined if there is none. */
 export async function fetchPicture(protocol: LauncherProtocolHandler, url: string): Promise<Buffer | undefined> {
   const answer = await protocol.handle({ url })
   const { status, body } = answer

@@ -14,7 +14,7 @@ export type InjectableClass = { [kParams]?: (RegistryKey<unknown> | undefined)[]
 
 interface Entry {
   signal: PromiseSignal<any>
-  /** Whether the key has a value, or one is being created. False while callers only wait for it. */
+  /** Whether a value was registered, or `getOrCreate` has begun to create it. */
   handled: boolean
   /** Creates the value when it is first requested. */
   make?: () => Promise<any>

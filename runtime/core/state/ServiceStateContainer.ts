@@ -15,7 +15,7 @@ export type StateFactory<State> = (
 
 const containers = new WeakMap<object, ServiceStateContainer>()
 
-/** Holds one shared state, which is data of a service for pages. Reports its mutations to listeners and to the windows that have a copy. */
+/** Holds one shared state, which is data of the main process for pages. Reports its mutations to listeners and to the windows that have a copy. */
 export class ServiceStateContainer<State extends object = any> {
   /** Number of running operations. Windows show the state as busy while there are any. */
   semaphore = 0
@@ -59,7 +59,7 @@ export class ServiceStateContainer<State extends object = any> {
     }
   }
 
-  /** Turns a service's plain record into the shared state, whose mutations are reported. */
+  /** Turns a plain record into the shared state, whose mutations are reported. */
   share(state: State): SharedState<State> {
     const type = state.constructor as StateClass
     const mutations = Object.fromEntries(type.mutations.map((name) => [name, (payload: unknown) => this.mutate(name, payload)]))

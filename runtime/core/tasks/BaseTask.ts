@@ -42,7 +42,7 @@ export abstract class BaseTask<Result = unknown> {
   /** Names of all tasks from the root to this one, joined by dots. Also the key of the text that is shown for the task. */
   path = ''
   name = ''
-  /** Values for the placeholders in the text that is shown for the task, by name. */
+  /** Details such as the instance, by name. Pages find the task by them, and fill the placeholders in its text. */
   param: Record<string, any> = {}
   from?: string
   to?: string

@@ -16,7 +16,7 @@ import { updateNameDatabase } from './updateNameDatabase.ts'
 
 type NameDatabase = Kysely<{ project: ProjectMapping }>
 
-/** Delay after a failed update of the database with translated project names before the next attempt, in ms. */
+/** Delay before a failed update of the project names is tried again, in ms. */
 const RETRY_DELAY = 5 * 60_000
 
 @ExposeServiceKey(ProjectMappingServiceKey)
@@ -52,7 +52,7 @@ export class ProjectMappingService extends AbstractService implements ProjectMap
     return this.#find((query) => query.where(({ or }) => or([isIn('modrinthId', modrinthIds), isIn('curseforgeId', curseforgeIds)])))
   }
 
-  /** Opens the database with project names in the user's language; undefined if there is none. */
+  /** Opens the database with project names in the user's language, or else in English; undefined if there is neither. */
   async ensureDatabase(): Promise<NameDatabase | undefined> {
     const locale = this.settings.locale.toLowerCase() || 'en'
     return this.mutex.of('project-mapping').runExclusive(async () => {

@@ -38,10 +38,7 @@ export async function updateNameDatabase(send: typeof fetch, locale: string, isI
 
 const getAddress = (locale: string) => `${FILE_STORAGE}/project-mapping/${locale}.sqlite`
 
-/**
- * Digest of a language's database on the update server; undefined if there is no such database. The server may then answer with a
- * web page, and any status.
- */
+/** Digest of a language's database; undefined if there is none. The server may then answer with a web page, and any status. */
 async function fetchDigest(send: typeof fetch, locale: string): Promise<string | undefined> {
   const response = await send(`${getAddress(locale)}.sha256`)
   const text = response.ok ? (await response.text()).trim() : ''

@@ -154,7 +154,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
   }
 
   /**
-   * Copies the files of an instance that `target` lacks.
+   * Copies the files that `target` lacks.
    * @param isThere returns whether `target` has the file already
    */
   async #copy(parts: Part[], target: string, next: Next, isWanted: (path: string) => boolean, isThere = async (_path: string) => false) {

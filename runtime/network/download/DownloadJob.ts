@@ -50,7 +50,7 @@ export class DownloadJob {
     this.ranges = [whole]
     const others: Promise<Error | undefined>[] = []
     const first = await this.get(this.url, whole, ({ url, contentLength, acceptsRanges }) => {
-      // The file was already split, and this request continues after a lost connection.
+      // An earlier request has already split the file.
       if (whole.end !== -1) return
       this.url = url
       this.contentLength = contentLength

@@ -3,7 +3,7 @@ export function joinUrl(base: string, path: string): string {
   return `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
 }
 
-/** Replaces the host and the port of a URL by those of `base`. */
+/** Replaces the host of a URL by that of `base`, and the port if `base` has one. */
 export function replaceHost(url: string, base: string): string {
   const result = new URL(url)
   const { hostname, port } = new URL(base)

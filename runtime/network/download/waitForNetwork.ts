@@ -12,7 +12,7 @@ import type { DownloadFileOptions } from './DownloadOptions.ts'
 const OUTAGE_TIMEOUT = 5 * 60_000
 /** Interval for asking servers whether the network is back, in ms. */
 const INTERVAL = 1000
-/** Timeout for asking a server whether the network is back, in ms. The first request has none. */
+/** Timeout for asking a server whether the network is back, in ms. For the first request, only the HTTP client's own timeouts apply. */
 const ANSWER_TIMEOUT = 3000
 
 /** Downloads that wait for the network, with the servers that each knows. */

@@ -29,7 +29,7 @@ import {
 } from './earlierExport.ts'
 import { createStartScripts } from './startScripts.ts'
 
-/** Number of files that the export compares with the server's at once. */
+/** Number of files that the export checks at once. */
 const CONCURRENCY = 64
 
 /** Maximum size of a settings file whose content is compared, in bytes. Larger files are no settings. */

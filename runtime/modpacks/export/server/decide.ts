@@ -41,7 +41,7 @@ export function decide(kind: FileKind, { given, here, there }: Record<'given' | 
 }
 
 function isOwners(kind: FileKind, there: FileState, given: FileState | undefined, here: FileState | undefined): boolean {
-  // At the first export, an existing server keeps its settings, such as the port from its hosting company, and its lists of players.
+  // An existing server keeps settings that no export has written, such as the port from its hosting company, and lists of players.
   if (!given) return kind === 'serverSetting' && there.size > EMPTY_LIST
   return !isUnchanged(given, ON_ITS_WAY) && isChangedThere(there, given, here)
 }
