@@ -2,7 +2,7 @@ import { AnyError } from '#shared/exceptions/AnyError'
 
 export interface SecretStorage {
   /**
-   * Reads a secret of an account, such as a token. Rejects with a `KeyringError` if it cannot be read at the moment.
+   * Reads a secret, such as an account's token. Rejects with a `KeyringError` if it cannot be read at the moment.
    * @returns undefined if there is no secret
    */
   get(service: string, account: string): Promise<string | undefined>
