@@ -2,7 +2,7 @@ import { createServiceChannels } from './client/createServiceChannels.ts'
 import { createWindowController } from './client/createWindowController.ts'
 import { connect } from './connection.ts'
 
-// This file is the bridge of the window in which the user installs other pages for the launcher.
+// Bridge of the window in which the user installs other pages for the launcher.
 
 const connection = connect()
 

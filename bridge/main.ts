@@ -3,7 +3,7 @@ import { createTaskMonitor } from './client/createTaskMonitor.ts'
 import { createWindowController } from './client/createWindowController.ts'
 import { connect } from './connection.ts'
 
-// This file is the bridge of the main window, and of the windows that its pages open.
+// Bridge of the main window, and of the windows that its pages open.
 
 const connection = connect()
 

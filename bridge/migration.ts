@@ -2,7 +2,7 @@ import { Emitter } from '#shared/util/Emitter'
 import { createWindowController } from './client/createWindowController.ts'
 import { connect } from './connection.ts'
 
-// This file is the bridge of the window that shows the progress while the game data folder is moved.
+// Bridge of the window that shows the progress while the game data folder is moved.
 
 const connection = connect()
 const emitter = new Emitter()

@@ -5,7 +5,7 @@ import { createServiceChannels } from './client/createServiceChannels.ts'
 import { createWindowController } from './client/createWindowController.ts'
 import { connect } from './connection.ts'
 
-// This file is the bridge of the window that shows the game's log.
+// Bridge of the window that shows the game's log.
 
 interface GameEvent {
   event: string

@@ -8,7 +8,7 @@ import { createServiceChannels } from './client/createServiceChannels.ts'
 import { createWindowController } from './client/createWindowController.ts'
 import { connect } from './connection.ts'
 
-// This file is the bridge of the window that connects players.
+// Bridge of the window that connects players.
 
 const connection = connect()
 

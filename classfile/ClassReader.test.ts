@@ -9,8 +9,7 @@ import type { Constant } from './ConstantPool.ts'
 import { Label } from './Label.ts'
 import { MethodVisitor } from './MethodVisitor.ts'
 
-// This file tests single features. The tests in tests/classfile/ compare the reader's results for real classes with those of Java's
-// own tool.
+// Tests of single features. Those in tests/classfile/ compare the reader's results for real classes with those of Java's own tool.
 
 /** Records the calls of a visitor. Labels are named in the order of their first call. */
 function record<T extends object>(visitor: T, calls: unknown[][]): T {

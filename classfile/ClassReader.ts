@@ -110,7 +110,7 @@ export class ClassReader extends CodeReader {
     return this.#readClasses(this.header + 6, this.#createBuffer())
   }
 
-  /** Offset in the class file at which the class's own attributes begin, after the fields and methods. */
+  /** Offset of the number of the class's own attributes, after the fields and methods. */
   protected getAttributes(): number {
     let offset = this.#startOfFields()
     for (const _kind of ['fields', 'methods']) {

@@ -53,7 +53,7 @@ export class ClassVisitor implements FieldVisitor {
   }
 
   /**
-   * Receives a field. Its visitor gets the annotations.
+   * Receives a field. The returned visitor gets its annotations.
    * @param value the field's compile-time constant, if it has one
    */
   visitField(access: number, name: string, desc: string, signature: string | undefined, value: Constant): FieldVisitor | undefined {

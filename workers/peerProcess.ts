@@ -8,8 +8,7 @@ import type { PeerHostCalls } from '#runtime/peers/processContract'
 import { ProcessLine } from '#runtime/peers/ProcessLine'
 import { createPromiseSignal } from '#shared/util/promiseSignal'
 
-// This program holds the connections to other players. In a process of its own, a crash of their native library does not end the
-// launcher.
+// Separate process for the connections to other players, so that a crash of their native library does not end the launcher.
 
 const ready = createPromiseSignal<PeerHub>()
 const host = new ProcessLine<PeerHostCalls>(process, ready.promise)

@@ -97,7 +97,7 @@ export function connectPlayers(address: string) {
   }
   // The process that ordered the connections has ended.
   socket.onclose = endAll
-  // Close the connections with the page. Otherwise, the other players would notice the end only after a timeout.
+  // Close the connections when the page ends. Otherwise, the other players would notice the end only after a timeout.
   window.addEventListener('pagehide', endAll)
 }
 

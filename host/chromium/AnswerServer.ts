@@ -10,7 +10,7 @@ import { joinSignals } from '#shared/util/joinSignals'
 import type { PageResponse } from '../DesktopHost.ts'
 import { LASTING_HOST, OFFER_DOMAIN } from './answerPort.ts'
 
-/** Time, in ms, within which the browser has to fetch the answer to a page's request. */
+/** Time, in ms, within which the browser has to fetch an answer from this server. */
 const OFFER_TIMEOUT = 60_000
 /** Number of host names for answers: the browser opens only six connections to each, and slow answers would block the others. */
 const OFFER_HOSTS = 16

@@ -26,7 +26,7 @@ export class ResourcePackPreviewService extends AbstractService implements Resou
   readonly #stack = new ResourcePackStack()
   #models = new ModelLoader(this.#stack)
   #blockStates?: { gameVersion: string; list: BlockStates[] }
-  /** Whether a page has used the preview of resource packs since the last launch. */
+  /** Whether a page has asked for the game's block states since the last launch. */
   #active = false
 
   constructor(

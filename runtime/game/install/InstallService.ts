@@ -141,7 +141,7 @@ export class InstallService extends AbstractService implements InstallServiceMet
   async installDependencies(version: string, side: LaunchSide = 'client') {
     if (side === 'client') return this.#installAllDependencies(await this.versions.resolveLocalVersion(version), version)
     const server = await this.versions.resolveServerVersion(version)
-    // The version file of a server without a mod loader lists no libraries, so those of the client's version are used.
+    // A server whose version file lists no libraries uses those of the client's version.
     const { libraries } = server.libraries.length > 0 ? server : await this.versions.resolveLocalVersion(version)
     const install = installResolvedLibrariesTask(libraries, this.getPath(), this.#getOptions())
     await this.#submit(install, 'installLibraries', version)
@@ -350,7 +350,10 @@ export class InstallService extends AbstractService implements InstallServiceMet
     for (const install of this.#installs) if (install.isPaused) void install.cancel(CANCEL_TIMEOUT)
   }
 
-  /** Runs a step of an install. A failure is only logged, but thrown for a server, as nothing checks a server's files later. */
+  /**
+   * Runs a step of an install. A failure is only logged, except for a server, as nothing checks a server's files later. Cancelling
+   * ends all steps.
+   */
   async #try(message: string, work: () => Promise<unknown>, side: LaunchSide = 'client') {
     try {
       await work()

@@ -159,7 +159,7 @@ export class JavaService extends StatefulService<SharedState<JavaState>> impleme
     return isWhole ? resolveJava(path) : undefined
   }
 
-  /** Updates a Java in the list of runtimes. Returns undefined if it does not work. */
+  /** Adds a Java to the list of runtimes, or updates it there. Returns undefined if it does not work. */
   async #probe(path: string): Promise<JavaRecord | undefined> {
     const found = await this.#run(path)
     if (found) {

@@ -27,7 +27,7 @@ export interface LaunchMiddleware {
    * @param context object for this launch that all middlewares share
    */
   onBeforeLaunch(request: LaunchRequest, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
-  /** Called instead of `onAfterLaunch` if the process of the game could not be started. */
+  /** Called instead of `onAfterLaunch` if the game or server could not be started. */
   onLaunchFailure?(payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
   onAfterLaunch?(exit: ProcessExit, payload: LaunchPayload, context: Record<string, unknown>): Promise<void> | void
 }

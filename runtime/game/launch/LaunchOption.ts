@@ -17,11 +17,11 @@ interface ProcessOption {
   minMemory?: number
   /** Maximum memory of Java, in MiB. */
   maxMemory?: number
-  /** Log configuration that protects the game from Log4Shell. Not used if the version has its own that is as safe. */
+  /** Log configuration that protects from Log4Shell. Not used if the version has its own that is as safe. */
   log?: LogConfiguration
   /** Words in front of the command line. The first of them is then the program that starts. */
   prependCommand?: string[]
-  /** Options for starting the game's process, which override the launcher's. */
+  /** Options for starting the process, which override the launcher's. */
   extraExecOption?: SpawnOptions
   /** Function that starts the process. Default: Node's `spawn`. */
   spawn?: Spawn

@@ -25,7 +25,7 @@ const checkLibraries: Precheck = async (folder, version) => {
 
 const DEFAULT_PRECHECKS: readonly Precheck[] = Object.freeze([checkVersion, checkLibraries, checkNatives, linkAssets])
 
-/** Checks before each launch. They unpack native files and link old assets, but repair nothing. */
+/** Checks before the game starts. They unpack native files and link old assets, but repair nothing. */
 export const LaunchPrecheck = {
   checkVersion,
   checkLibraries,

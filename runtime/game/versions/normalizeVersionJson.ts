@@ -11,7 +11,7 @@ export interface NormalizedVersion extends Omit<VersionManifest, 'libraries' | '
   arguments: { jvm: LaunchArgument[]; game: LaunchArgument[] }
   /** Path of the game data folder. */
   minecraftDirectory: string
-  /** Whether this file's game arguments replace inherited ones. The old format always contains all arguments. */
+  /** Whether this file's arguments replace all inherited ones, as those of the old format are complete. */
   replace: boolean
 }
 

@@ -131,8 +131,8 @@ export class InstallRecords {
   }
 
   /**
-   * Finds old mods that were kept because no source had their next version, and that version, which the player has added by hand
-   * since.
+   * Finds old mods and packs that were kept because no source had their next version, and that version, which the player has added
+   * by hand since.
    */
   async findOutlived(): Promise<{ files: InstanceFile[]; oldFiles: InstalledFile[] }> {
     const arrived = await this.#findBrought()

@@ -991,7 +991,7 @@ test('what another instance has is neither downloaded nor stored again, and an a
     name: 'UnzipFileNotFoundError',
   })
   expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
-  // Another archive of this name does not contain the file.
+  // Another archive of this name has other content.
   writeFileSync(archive, await createArchive({ c: 'other' }))
   expect(await service.resumeInstanceInstall(path)).toEqual([{ name: 'UnpackZipFileNotFoundError', file: archive }])
   writeFileSync(archive, await createArchive({ c: 'c' }))

@@ -394,7 +394,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
 const getStatusId = (path: string) => `instance-install://${path}`
 
-/** Converts a request. Only updates name a modpack, which must be that of the instance: files of a market or a friend fit any. */
+/** Converts a request. Files of a market or a friend get no modpack, as they may be added to any instance. */
 function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
   const { kind, files } = options
   switch (kind) {

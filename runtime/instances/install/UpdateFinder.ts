@@ -50,7 +50,7 @@ export class UpdateFinder {
     return pairFiles(await bounds.filter(await this.#findGiven(path, plan)), await bounds.filter([...plan.files, ...left]))
   }
 
-  /** Files that the instance has got so far from its modpack, a market or a friend, whichever this installation is from. */
+  /** Files that the instance has from the same modpack or friend, or the old versions that a request for a market's files names. */
   async #findGiven(path: string, { kind, files, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
     const friend = getFriendOf(files)
     // A player who takes no mods now also keeps those that the friend has deleted.
@@ -65,7 +65,7 @@ export class UpdateFinder {
    * Finds what an installation changes.
    * @param plan its mods get the names that they will have, on or off
    * @param pairs result of `findPairs`
-   * @param staged paths of the new files in the workspace, by their paths in the plan. Once they are downloaded, it is sure which
+   * @param staged paths of the new files in the workspace, by their paths at the source. Once they are downloaded, it is sure which
    * mods they are, and the player may have switched or deleted some in the meantime
    */
   async find(path: string, plan: InstallPlan, pairs: FilePair[], staged?: ReadonlyMap<string, string>): Promise<FoundUpdates> {
@@ -73,7 +73,7 @@ export class UpdateFinder {
     // A mod that the player does not take from a friend makes room for another version that they do take.
     const isUntouched = matchPaths((kind !== 'friend' && plan.untouched) || [])
     const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
-    // After the download, only mods and worlds are compared again. Other files that were not downloaded have not changed.
+    // After the download, only downloaded files, mods, packs and worlds are compared again. The others have not changed.
     const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
     // If a friend shares fewer than half of the mods of last time, such as a single repaired one, the others do not count as
     // deleted.
@@ -125,7 +125,7 @@ export class UpdateFinder {
 
 /**
  * Lets new files replace folders in which everything is removed anyway. Returns the files that are blocked by other folders.
- * @param updates gets the new files that are not blocked
+ * @param updates gets the new files that replace a folder
  */
 async function replaceFolders(path: string, files: InstanceFile[], updates: InstanceFileUpdate[]): Promise<InstanceFile[]> {
   const leaving = new Set(updates.flatMap(({ file, operation }) => (operation.endsWith('remove') ? [join(path, file.path)] : [])))

@@ -46,7 +46,7 @@ export async function mergeFiles(
 
   /**
    * Finds out what the player has in place of a file.
-   * @param present the present file, if it has the path at which it was installed
+   * @param present the file at the path of `before`, if there is one
    * @param hasOther whether the new file would replace something else
    */
   async function findMine({ before, now }: FilePair, present: ResourceFile | undefined, hasOther: boolean): Promise<Mine> {

@@ -39,8 +39,8 @@ export async function findPlayersWorlds(instancePath: string, pairs: FilePair[],
 }
 
 /**
- * Replaces a world that the player has played with that of a friend or a modpack, as a whole: regions of one would not fit into the
- * other. The old world goes to the backups.
+ * Replaces played worlds as a whole by those of a friend or a modpack: regions of one would not fit into the other. The old worlds
+ * go to the backups.
  * @param untouched paths that must stay as they are
  * @param staged paths of the downloaded files, once there are any
  */

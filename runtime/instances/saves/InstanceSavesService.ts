@@ -224,7 +224,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     const saves = instancePath ? getSaves(instancePath) : this.#shared
     const path = saves.getPath(saveName)
     const remove = async () => {
-      // Only the link to a shared world is deleted. The server can continue with the world itself.
+      // Of a shared world, only the link is deleted. The server can continue with the world itself.
       const target = await getLinkTarget(path)
       await saves.remove(saveName)
       return new Map(target ? [[path, target]] : [])
@@ -271,8 +271,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
           const message = 'This disk cannot have links, so the game keeps its own worlds. Single ones can still move to the shared folder and back.'
           throw new AnyError('SaveLinkUnsupportedError', message, { cause })
         })
-        // The instance's folder of worlds is a link from the user, and may lead to those of another launcher. These stay where they
-        // are.
+        // A link in place of the instance's folder is from the user, and may lead to another launcher's worlds, which stay there.
         if (stats?.isSymbolicLink()) await unlink(saves.path)
         else if (stats) moved = await this.#shareAll(saves)
       })

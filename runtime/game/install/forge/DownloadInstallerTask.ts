@@ -25,7 +25,7 @@ export class DownloadInstallerTask extends DownloadTask {
     const url = listed && new URL(listed.path, repository)
     const paths = url ? [url.pathname.replace(/^\/(maven\/)?/, '')] : names.map((name) => LibraryInfo.resolve(name).path)
     const urls = [...mavenHost, repository].flatMap((host) => paths.map((path) => joinUrl(host, path)))
-    // Only use HTTPS: otherwise, the installer could be manipulated during its download.
+    // Use the listed URL only with HTTPS: otherwise, the installer could be manipulated during its download.
     if (url?.protocol === 'https:') urls.push(url.href)
     super({
       ...getDownloadBaseOptions(options),

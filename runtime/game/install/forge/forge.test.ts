@@ -26,7 +26,7 @@ beforeAll(async () => {
 }, 120_000)
 afterAll(() => world.close())
 
-/** Folder in which the stand-ins for the installers' programs log their steps, and find files that tell them how to fail. */
+/** Folder in which the stand-ins for the installers' programs log their steps, and find files that make them wait or fail. */
 let steps: string
 beforeEach(() => {
   steps = createTestFolder()

@@ -4,7 +4,7 @@ import { getForgeArtifactVersions, getLoaderOfProfile, getNeoForgedName } from '
 
 test.each([
   ['1.7.10', '10.13.4.1614', ['1.7.10-10.13.4.1614-1.7.10', '1.7.10-10.13.4.1614']],
-  // The id of an installed version contains the Forge version in this form.
+  // The Maven coordinate of an installed Forge contains its version in this form.
   ['1.7.10', '1.7.10-10.13.4.1614-1.7.10', ['1.7.10-10.13.4.1614-1.7.10', '1.7.10-10.13.4.1614']],
   ['1.10', '12.18.0.2000', ['1.10-12.18.0.2000', '1.10-12.18.0.2000-1.10', '1.10-12.18.0.2000-1.10.0']],
   ['1.12.2', '14.23.5.2860', ['1.12.2-14.23.5.2860']],

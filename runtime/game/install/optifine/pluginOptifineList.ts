@@ -29,7 +29,6 @@ export function pluginOptifineList(app: LauncherApp) {
     const entries = await readSite()
     if (entries) answer(200, JSON.stringify(entries))
     else if (mirrored) answer(mirrored.status, await mirrored.text())
-    // If the site fails as well, this handler does not answer: the request goes to the mirror, and the page gets the mirror's
-    // error.
+    // Otherwise, this handler does not answer: the request goes to the mirror, and the page gets the mirror's answer or error.
   })
 }

@@ -33,7 +33,7 @@ interface InstalledLibrary {
 
 const ATTEMPTS = 3
 
-/** Timeout for finding and downloading Ely.by's library, in ms. Short, as the game also starts without it. */
+/** Timeout for all attempts to download Ely.by's library together, in ms. Short, as the game also starts without it. */
 const PATIENCE = 10_000
 
 /** Matches the name of the library's jar, and finds its version. The version becomes part of a path. */

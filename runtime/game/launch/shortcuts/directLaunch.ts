@@ -97,7 +97,7 @@ export async function directLaunch(app: LauncherApp, userId: string, storedPath:
   const games = (await launchService.getGameProcesses()).filter(({ side, options }) => side === 'client' && options.gameDirectory === instancePath)
   if (games.some(({ options }) => options.user?.selectedProfile === user.selectedProfile)) return
 
-  // Refuse to start the game during an install: without its mods, it would permanently remove their blocks from its worlds.
+  // Refuse to start a game with an unfinished install: without its mods, it would permanently remove their blocks from its worlds.
   if (await instanceInstallService.hasOpenInstall(instancePath)) {
     throw new DirectLaunchError('shortcutWithoutFiles', 'The files of the instance are not all installed')
   }
