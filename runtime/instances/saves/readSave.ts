@@ -11,7 +11,7 @@ export const CURSEFORGE_MARKER = '.curseforge'
 const MAX_MARKER_SIZE = 1024
 
 /**
- * Reads what the list of worlds shows of a world.
+ * Finds a world's name, icon and link target, without reading its `level.dat`.
  * @param instanceName empty for a shared world
  */
 export async function getInstanceSaveHeader(path: string, instanceName = ''): Promise<InstanceSaveHeader> {
