@@ -27,7 +27,7 @@ export function getSafeLog(minecraft: string): LogConfiguration | undefined {
   return { name: 'safe-log.xml', content: createConfiguration(canWriteAll ? '' : LEAVE_OUT) }
 }
 
-/** Whether the log configuration of a game version blocks commands in log lines (Log4Shell) as well as the launcher's own. */
+/** Whether the log configuration of a game version blocks commands in log lines (Log4Shell), like the launcher's own. */
 export function isAsSafe(configuration: string, { content }: LogConfiguration): boolean {
   if (/<RegexFilter[^>]*\$[^>]*onMatch="DENY"/.test(configuration)) return true
   const isOff = configuration.includes('{nolookups}') && !/%[-.\d]*m(sg|essage)?(?![a-z]|\{nolookups\})/.test(configuration)

@@ -10,7 +10,7 @@ import { GroupSocket } from './GroupSocket.ts'
 
 /** Messages between the members of a group. The service sends each message to all other members. */
 type GroupMessage =
-  /** A member has joined or come back, and tells its connections. With `to`, it is only for the member to whom one was lost. */
+  /** Sent by a member that joins or comes back, with the ids of its connections. With `to`, it asks that member to connect again. */
   | { type: 'hello'; from: string; to?: string; connections: string[] }
   /** A member's offer or answer, by which another member connects to it. */
   | { type: 'token'; from: string; to: string; token: string }

@@ -29,7 +29,7 @@ export function trySend(channel: PeerChannel, text: string) {
   try {
     if (channel.isOpen()) channel.sendMessage(text)
   } catch {
-    // The code that uses the channel learns from `onClosed` that it has closed.
+    // Ignore the error: the channel has closed, which `onClosed` reports to its user.
   }
 }
 

@@ -21,7 +21,7 @@ export function findServerModChoices(stored: StoredChoices, { path, creationDate
   return creationDate ? Object.values(stored).findLast(isOfInstance) : undefined
 }
 
-/** Copies the user's choice of mods for the server when an instance is duplicated. */
+/** Makes the server of a duplicated instance use the same mods as that of the original. */
 export function copyServerModChoices(original: Instance, { path, creationDate }: Instance) {
   const scope = effectScope()
   scope.run(() => {
