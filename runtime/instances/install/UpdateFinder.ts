@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import { matchPaths } from '#shared/instances/switchedMods'
+import { isModPath, matchPaths } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { isDirectory } from '../../files/presence.ts'
 import { getDomainedPath } from '../../resources/files.ts'
@@ -13,7 +13,7 @@ import type { InstanceService } from '../InstanceService.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 import { createComparison } from './compareContent.ts'
 import { holdsOnly } from './emptyFolders.ts'
-import { findOwnMods, isMod } from './findOwnMods.ts'
+import { findOwnMods } from './findOwnMods.ts'
 import { getFriendOf } from './getFriendOf.ts'
 import { readGivenMods } from './givenMods.ts'
 import { InstallBounds } from './InstallBounds.ts'
@@ -54,7 +54,7 @@ export class UpdateFinder {
   async #findGiven(path: string, { kind, files, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
     const friend = getFriendOf(files)
     // A player who takes no mods now also keeps those that the friend has deleted.
-    if (friend) return files.some(isMod) ? readGivenMods(path, friend) : []
+    if (friend) return files.some((file) => isModPath(file.path)) ? readGivenMods(path, friend) : []
     if (kind !== 'update') return oldFiles
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
     if (!lock || isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock?.files ?? []

@@ -1,9 +1,9 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import pLimit from 'p-limit'
-import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstalledFile } from '#shared/instances/InstanceFile'
 import { compareProjects } from '#shared/instances/modIdentity'
-import { isOff } from '#shared/instances/switchedMods'
+import { isModPath, isOff } from '#shared/instances/switchedMods'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { findProjects } from './findProjects.ts'
 import type { MergedFile } from './mergeFiles.ts'
@@ -11,15 +11,13 @@ import { getGiven } from './pairFiles.ts'
 
 const FILES_AT_ONCE = 16
 
-export const isMod = ({ path }: Pick<InstanceFile, 'path'>) => /^mods\/[^./][^/]*\.(jar|litemod)(\.disabled)?$/i.test(path)
-
 /**
  * Adds to new mods the versions that the player has of them from elsewhere, as no game starts with two versions of a mod. Such a
  * file may have any name. It is recognised by the mod ids in it, or else by its project in a market.
  * @param staged paths of the new files in the workspace, once they are downloaded
  */
 export async function findOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager, staged?: ReadonlyMap<string, string>) {
-  const coming = files.filter(({ now }) => now && isMod(now) && (!staged || staged.has(getGiven(now).path)))
+  const coming = files.filter(({ now }) => now && isModPath(now.path) && (!staged || staged.has(getGiven(now).path)))
   const own = coming.length > 0 ? await listOwnMods(instancePath, files, resources) : []
   if (own.length === 0) return
 
@@ -50,7 +48,7 @@ async function listOwnMods(instancePath: string, files: MergedFile[], resources:
   // New mods are listed by the names at their source: switched on or off like the player's own version, they can have its name.
   const listed = new Set(files.flatMap(({ before, now }) => [before?.path.toLowerCase(), now && getGiven(now).path.toLowerCase()]))
   const paths = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`)
-  const own = paths.filter((path) => isMod({ path }) && !listed.has(path.toLowerCase()))
+  const own = paths.filter((path) => isModPath(path) && !listed.has(path.toLowerCase()))
   return findProjects(
     instancePath,
     own.map((path) => ({ path, hashes: {} })),
