@@ -32,7 +32,7 @@ type InstallPurpose =
   /** Files that another player shares. Replaced files go into the backups. If the friend goes offline, the rest can follow later. */
   | {
       kind: 'friend'
-      /** Paths of mods that the friend has too, and that the user does not want to install now. */
+      /** Paths of mods that the friend has too, and that the user does not want to install now. Mods that the friend no longer has then stay, too. */
       untouched?: string[]
     }
 

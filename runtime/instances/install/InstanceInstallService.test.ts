@@ -910,6 +910,25 @@ test("a friend's game follows its host, but for what the player has switched, ch
   expect(list()).toHaveLength(6)
 })
 
+test.each([
+  { now: 'all but one', shared: ['a-2', 'b-1', 'c-1', 'new-1'], taken: ['a-2', 'b-1', 'c-1', 'new-1'], result: ['a-2', 'b-1', 'c-1', 'new-1'] },
+  { now: 'all but one', shared: ['a-2', 'b-1', 'c-1', 'new-1'], taken: ['new-1'], result: ['a-1', 'b-1', 'c-1', 'dropped-1', 'new-1'] },
+  { now: 'all but one', shared: ['a-2', 'b-1', 'c-1', 'new-1'], taken: [], result: ['a-1', 'b-1', 'c-1', 'dropped-1'] },
+  { now: 'two repaired ones', shared: ['a-2', 'b-2'], taken: ['a-2', 'b-2'], result: ['a-2', 'b-2', 'c-1', 'dropped-1'] },
+  { now: 'two repaired ones', shared: ['a-2', 'b-2'], taken: ['b-2'], result: ['a-1', 'b-2', 'c-1', 'dropped-1'] },
+  { now: 'no mods', shared: [], taken: [], result: ['a-1', 'b-1', 'c-1', 'dropped-1'] },
+])("of a friend's mods, now $now, the player takes $taken, and has $result", async ({ shared, taken, result }) => {
+  const game = await start({ 'mods/own.jar': await createFabricMod('own') })
+  const { share, take } = meetFriends(game)
+  const make = (names: string[]) =>
+    Promise.all(names.map(async (name) => share('alice', `mods/${name}.jar`, await createFabricMod(...(name.split('-') as [string, string])))))
+  await take(...(await make(['a-1', 'b-1', 'c-1', 'dropped-1'])))
+  const untouched = shared.filter((name) => !taken.includes(name)).map((name) => `mods/${name}.jar`)
+  const files = [...(await make(taken)), share('alice', 'config/a.txt', 'a')]
+  await game.service.installInstanceFiles({ kind: 'friend', path: game.path, files, untouched })
+  expect(readdirSync(join(game.path, 'mods')).sort()).toEqual([...result, 'own'].map((name) => `${name}.jar`))
+})
+
 test("a friend's world replaces the player's as a whole, but not while it is played", async () => {
   const mine = { 'level.dat': 'mine', 'region/same': 'same', 'region/mine': 'mine' }
   const game = await start(Object.fromEntries(Object.entries({ ...mine, 'session.lock': '' }).map(([name, content]) => [`saves/A/${name}`, content])))

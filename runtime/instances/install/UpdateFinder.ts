@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { isUpstreamIsSameOrigin, type InstanceUpstream } from '#shared/instances/InstanceUpstream'
-import { isModPath, matchPaths } from '#shared/instances/switchedMods'
+import { matchPaths } from '#shared/instances/switchedMods'
 import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import { isDirectory } from '../../files/presence.ts'
 import { getDomainedPath } from '../../resources/files.ts'
@@ -53,8 +53,7 @@ export class UpdateFinder {
   /** Files that the instance has from the same modpack or friend, or the old versions that a request for a market's files names. */
   async #findGiven(path: string, { kind, files, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
     const friend = getFriendOf(files)
-    // A player who takes no mods now also keeps those that the friend has deleted.
-    if (friend) return files.some((file) => isModPath(file.path)) ? readGivenMods(path, friend) : []
+    if (friend) return readGivenMods(path, friend)
     if (kind !== 'update') return oldFiles
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
     if (!lock || isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock?.files ?? []
@@ -75,10 +74,10 @@ export class UpdateFinder {
     const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
     // After the download, only downloaded files, mods, packs and worlds are compared again. The others have not changed.
     const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
-    // If a friend shares fewer than half of the mods of last time, such as a single repaired one, the others do not count as
-    // deleted.
+    // Mods that a friend no longer shares are removed only if the player takes all that the friend shares now, and if most of the earlier
+    // ones are among these. A friend who shares a single repaired mod still has the others, and worlds would lose their blocks.
     const given = pairs.filter(({ before }) => before)
-    const isWhole = kind !== 'friend' || given.filter(({ now }) => now).length >= given.length / 2
+    const isWhole = kind !== 'friend' || (!plan.untouched?.length && given.filter(({ now }) => now).length > given.length / 2)
     const wanted = new Set(plan.files)
     const open = pairs.filter((pair) => (pair.now ? wanted.has(pair.now) : isWhole) && !isSettled(pair))
     const files = await Promise.all(open.map(async ({ before, now }): Promise<MergedFile> => ({ before: before && (await findSwitched(path, before)), now })))
