@@ -203,8 +203,8 @@ export class InstallRecords {
     const pairs = pairFiles(earlier?.files ?? [], files)
     if (hasUpstream(profile)) {
       // For files that were not installed, the list keeps the entry of the earlier version: the next update compares the game with
-      // it.
-      const left = pairs.flatMap(({ before, now }) => (before && [before, now].some((file) => file && isLeft(file)) ? before : []))
+      // it. A file that the modpack no longer has is the player's own if they keep it.
+      const left = pairs.flatMap(({ before, now }) => (before && now && [before, now].some(isLeft) ? before : []))
       const lock = { version: 1, files: [...files.filter((file) => !isLeft(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }

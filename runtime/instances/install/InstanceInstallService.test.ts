@@ -179,7 +179,7 @@ test("a folder of the modpack makes room for a file of its next version, unless 
   writeFiles(path, { 'b/mine': 'mine' })
   await service.installInstanceFiles({ kind: 'update', path, files: list('a', 'b', 'c'), upstream: pack('2'), untouched: ['c/1'] })
   expect(Object.values(read()).sort()).toEqual(['a', 'c/1', 'mine'])
-  expect(getLock().files).toEqual(list('a', 'c/1'))
+  expect(getLock().files).toEqual(list('a'))
 })
 
 test('the first update of a game from another launcher takes away what only the old version of its modpack had', async () => {
@@ -192,7 +192,7 @@ test('the first update of a game from another launcher takes away what only the 
   expect(updates.map(({ file, operation }) => `${operation} ${file.path}`)).toEqual(['remove mods/old.jar', 'add mods/new.jar'])
 })
 
-test('an update leaves alone what the player wants to keep, and the next one still knows whose it is', async () => {
+test("an update leaves alone what the player wants to keep, and a mod that its modpack has dropped is the player's own from then on", async () => {
   const { path, service, read, getLock } = await start()
   const version = (number: number) => ['options.txt', 'mods/a.jar', 'mods/b.jar'].map((name) => offer(name, `${name} ${number}`))
   await service.installInstanceFiles({ kind: 'new-game', path, files: version(1), upstream: pack('1') })
@@ -203,7 +203,7 @@ test('an update leaves alone what the player wants to keep, and the next one sti
   expect(getLock().upstream).toEqual(pack('2'))
 
   const updates = await service.previewInstanceFiles({ kind: 'update', path, files: version(3).slice(0, 2), upstream: pack('3') })
-  const expected = { 'options.txt': 'backup-add', 'mods/a.jar': 'add', 'mods/b.jar': 'remove' }
+  const expected = { 'options.txt': 'backup-add', 'mods/a.jar': 'add' }
   expect(Object.fromEntries(updates.map(({ file, operation }) => [file.path, operation]))).toEqual(expected)
 })
 
