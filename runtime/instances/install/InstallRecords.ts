@@ -226,6 +226,10 @@ export class InstallRecords {
     const lock = await getLockFile().readIfExists(path)
     if (!lock) return
     const replaced = new Map(oldFiles.map((file) => [getModName(file), file]))
+    // The player had added these missing files of the modpack, and has now replaced them. They are not asked for again.
+    const missing = await this.#readMissing()
+    const others = missing.filter(({ file, isThere }) => isThere || !replaced.has(getModName(file)))
+    if (others.length < missing.length) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(others.map(({ file }) => file)))
     const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(getModName(file))))
     // A missing file of the modpack that the player has added is not the player's own choice, except for whether it is switched on.
     const brought = new Map((await this.#findBrought()).map(({ standIn: _, ...file }) => [getModName(file), forgetDigest(getGiven(file))]))

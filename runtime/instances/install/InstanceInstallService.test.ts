@@ -670,6 +670,17 @@ test.each([true, false])(
   },
 )
 
+test('a modpack does not ask again for a mod that the player has brought and then upgraded', async () => {
+  const { path, service, read } = await start()
+  const missing: InstanceFile = { path: 'mods/a-1.jar', hashes: { sha1: digest('a1') }, curseforge: { projectId: 1, fileId: 1 } }
+  await service.installInstanceFiles({ kind: 'new-game', path, files: [], upstream: pack('1') })
+  await service.installInstanceFiles({ kind: 'update', path, files: [missing], upstream: pack('2') })
+  writeFiles(path, { 'mods/a-1.jar': 'a1' })
+  const upgrade = { ...offer('mods/a-2.jar', 'a2'), curseforge: { projectId: 1, fileId: 2 } }
+  await service.installInstanceFiles({ kind: 'market', path, files: [upgrade], oldFiles: [missing] })
+  expect([read(), await new InstallRecords(path).readUnresolved()]).toEqual([{ 'mods/a-2.jar': 'a2' }, []])
+})
+
 test('a mod of the modpack stays when the player brings a missing one of the same project', async () => {
   const { path, service, read } = await start()
   const getProject = (fileId: number) => ({ curseforge: { projectId: 1, fileId } })
