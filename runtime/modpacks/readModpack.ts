@@ -39,7 +39,7 @@ export async function findModpackHandler(
  */
 export async function listModpackFiles({ path, sha1, entries, handler, manifest }: ReadModpack, disk: string): Promise<InstanceFile[]> {
   const packed = new Map<string, InstanceFile>()
-  // Files for clients come last, so that they replace files of the same path for both sides.
+  // An archive may have a file twice: for clients and servers, and for clients only. The second comes last, and replaces the first.
   for (const entry of [...entries.values()].sort((a, b) => Number(isForClients(a)) - Number(isForClients(b)))) {
     const target = entry.fileName.endsWith('/') ? undefined : handler.resolveUnpackPath(manifest, entry.fileName)
     if (target) packed.set(target, getArchiveFile(path, sha1, entry, target))

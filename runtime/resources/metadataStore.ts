@@ -33,7 +33,7 @@ export async function readMetadata(hashes: string[], { db }: ResourceContext): P
   return new Map(rows.map((row) => [row.sha1, { ...pickKnown(row), icons: row.icons ?? [] }]))
 }
 
-/** Kinds of metadata that the parsers can find in the files of a folder. */
+/** Kinds of metadata that the parsers can find in files, by the folder of the instance that contains these files. */
 const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
   mods: ['forge', 'fabric', 'quilt', 'neoforge'],
   resourcepacks: ['resourcepack'],

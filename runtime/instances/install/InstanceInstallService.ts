@@ -245,7 +245,8 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const records = new InstallRecords(path)
     const finder = await this.#createFinder()
     const pairs = await finder.findPairs(path, profile)
-    // If the first installation has never completed, the update takes its place, and cannot be given up either.
+    // If the game's first installation has never completed, the update takes its place. The user can give up neither, as the game would stay
+    // incomplete.
     if (profile.kind === 'update' && (await records.isNewGame())) profile.kind = 'new-game'
     await records.writeProfile(profile)
 

@@ -348,7 +348,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
     await makeFolder(this.#shared.path)
     await this.#shared.clean().catch(this.error)
     if (await isDirectory(formerFolder)) await this.#takeFormer(formerFolder)
-    // Do not wait for this at the start, as the database of files may open later than pages need the worlds.
+    // Do not wait until the old archives are deleted: this needs the resource index, which may still be opening when pages ask for the worlds.
     this.app.registry
       .getOrCreate(ResourceManager)
       .then((resources) => deleteOldArchives(this.#shared.path, resources))
