@@ -14,6 +14,7 @@ test.each([
   [refusal({ type: 'loginGeneral' }, 'The account is closed'), 'The account is closed'],
   [refusal({ type: 'loginGeneral' }), '[loginError.requestFailed]'],
   [refusal({ type: 'loginGeneral', url: 'https://a.org', statusCode: 403 }, '403:<html>'), '[errors.ServerRefusal]'],
+  [refusal({ type: 'loginServiceNotSupported' }, 'Set MICROSOFT_CLIENT_ID'), 'Set MICROSOFT_CLIENT_ID'],
   [noProfile('ProfileNotFoundError', 'The server has not found anything'), '[loginError.noProfileForNewUser]'],
   [noProfile('UnauthorizedError', 'gone'), '[loginError.fetchMinecraftProfileFailed] UnauthorizedError, gone'],
   [refusal({ type: 'userExchangeXboxTokenFailed' }), '[loginError.loginXboxFailed]'],
@@ -21,7 +22,7 @@ test.each([
   [{ name: 'AuthCodeTimeoutError', message: 'Only for the log' }, '[errors.AuthCodeTimeoutError]'],
 ])('%j reads as "%s"', (error, text) => {
   const translate = (key: string, { reason }: { reason?: string } = {}) => [`[${key}]`, reason].filter(Boolean).join(' ')
-  expect(describeLoginError(error, { t: translate, te: (key) => key === 'errors.AuthCodeTimeoutError' })).toBe(text)
+  expect(describeLoginError(error, { t: translate, te: (key) => ['errors.AuthCodeTimeoutError', 'loginError.requestFailed'].includes(key) })).toBe(text)
 })
 
 test.each([

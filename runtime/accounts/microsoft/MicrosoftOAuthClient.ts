@@ -57,7 +57,7 @@ export class MicrosoftOAuthClient {
   /** Returns the tokens of a Microsoft account. Asks the user only if the last sign-in cannot be renewed. */
   async authenticate(username: string, options: AuthenticateOptions): Promise<MicrosoftTokens> {
     if (!provider.clientId) {
-      const message = 'This build of the launcher has no Microsoft client id, so it cannot sign in with Microsoft accounts.'
+      const message = 'Microsoft accounts need a client id. Set MICROSOFT_CLIENT_ID and start the launcher again.'
       throw new UserException({ type: 'loginServiceNotSupported', authority: AUTHORITY_MICROSOFT }, message)
     }
     const { signal, slientOnly, code, isNew } = options

@@ -63,6 +63,7 @@ export const errorTexts = {
   MissingDialogsError: 'missingDialogs.advice',
   PeerTokenError: 'multiplayer.illegalTokenDescription',
   fetchMinecraftProfileFailed: 'loginError.requestFailed',
-  loginServiceNotSupported: 'loginError.requestFailed',
+  // Without a text, pages show the error's message, which names what this build of the launcher lacks.
+  loginServiceNotSupported: undefined,
   userAccessTokenExpired: 'login.userRelogin',
 }
