@@ -13,7 +13,7 @@ import { useInstanceLaunch } from './useInstanceLaunch.ts'
 vi.spyOn(console, 'warn').mockReturnValue()
 vi.spyOn(console, 'error').mockReturnValue()
 
-const player: UserProfile = { ...EMPTY_USER, id: 'alex', authority: 'https://auth.example', selectedProfile: 'a' }
+const player: UserProfile = { ...EMPTY_USER, id: 'alex', authority: 'https://auth.example', selectedProfile: 'a', expiredAt: Infinity }
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 
 /** Signals with which a test ends the steps of a launch. */
@@ -133,6 +133,17 @@ test('goes on without a step that the user skips or that fails', async () => {
   await launch
   expect(launched[0]!.yggdrasilAgent).toBeUndefined()
   expect(model.count.value).toBe(1)
+})
+
+test.each([
+  [Infinity, 'spawning-process'],
+  [1, 'refreshing-user'],
+])('a fast launch with a token that expires at %d goes on to %s', async (expiredAt, step) => {
+  const { model } = setUp({ fastLaunch: true, user: { ...player, expiredAt } })
+  gates.authlib.resolve()
+  void model.launch()
+  await settle()
+  expect(model.launchingStatus.value).toBe(step)
 })
 
 test('a network that swallows all questions keeps the game for half a minute at most', async () => {

@@ -128,7 +128,8 @@ export function useInstanceLaunch(
         // After a failure, the game starts without the library for Ely.by accounts. Its start would otherwise wait for the download again.
         request.disableElyByAuthlib = !(await tryStep('preparing-authlib', () => installAuthlib(runtime.minecraft)))
       }
-      if (user.id && !request.skipAssetsCheck) await tryStep('refreshing-user', () => refreshUser(user.id, { validate: true }))
+      // A fast launch does not ask whether the account's token is still valid, but renews one that has expired.
+      if (user.id && (!request.skipAssetsCheck || user.expiredAt < Date.now())) await tryStep('refreshing-user', () => refreshUser(user.id, { validate: true }))
       if (needsMicrophone) await tryStep('checking-permission', () => window.windowController.queryAudioPermission())
     }
 
