@@ -95,10 +95,15 @@ journey('a player signs in with a code, and changes skin and cape', async ({ hom
     await launcher.fill('Microsoft Account', account.username)
     await launcher.click('Sign in with a device code')
     await launcher.see('ABCD1234')
+    // The code is still there after the user has closed the menu and opened it again.
+    const page = await launcher.page()
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.v-menu .v-card', { hidden: true })
+    await page.locator('#user-avatar').click()
+    await launcher.see('ABCD1234')
     account.hasEnteredCode = true
     await launcher.see('Slim Arms')
 
-    const page = await launcher.page()
     // Wait until the page has drawn the skin: calling `getContext('2d')` earlier would make the canvas unusable for WebGL.
     await page.waitForFunction(() => document.querySelector('canvas')!.width !== 300)
     expect(await page.evaluate(() => document.querySelector('canvas')!.getContext('2d'))).toBeNull()
