@@ -84,7 +84,7 @@ journey('a player signs in with Microsoft in the browser, and stays signed in un
   }
 })
 
-journey('a player signs in with a code, and changes skin and cape', async ({ home, start }) => {
+journey('a player signs in with a code, changes skin and cape, and has servers that check accounts', async ({ home, start }) => {
   const world = await World.start()
   const account = serveMicrosoft(world)
   await home.skipSetup({ httpProxy: world.proxy, httpProxyEnabled: true })
@@ -116,6 +116,13 @@ journey('a player signs in with a code, and changes skin and cape', async ({ hom
     await launcher.click('Upload Skin')
     await expect.poll(() => account.profile.skins[0]!.variant).toBe('CLASSIC')
     expect(account.profile.capes.map(({ state }) => state)).toEqual(['ACTIVE', 'INACTIVE'])
+
+    // A new server of this player checks accounts. Otherwise, anybody could join with the name of an operator.
+    await page.keyboard.press('Escape')
+    await launcher.call('InstanceService', 'createInstance', { name: 'Castle', runtime: { minecraft: '1.20.1' } })
+    await page.locator('nav [aria-label="Castle"]').click({ button: 'right' })
+    await launcher.click('Launch localhost server')
+    await page.locator('.v-dialog ::-p-aria([name="Online Mode"]):checked').wait()
     expect(await launcher.quit()).toBe(0)
     const [user] = Object.values<any>((await home.readJson('user.json')).users)
     expect(user.profiles[user.selectedProfile].textures.SKIN.url).toBe(account.profile.skins[0]!.url)
