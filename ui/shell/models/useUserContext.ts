@@ -1,5 +1,6 @@
 import { useLocalStorage } from '@vueuse/core'
 import { computed, watch, type InjectionKey } from 'vue'
+import { isSignInOver } from '#shared/accounts/isSignInOver'
 import { EMPTY_GAME_PROFILE, EMPTY_USER } from '#shared/accounts/UserProfile'
 import { UserServiceKey } from '#shared/services/keys'
 import { UserState } from '#shared/state/UserState'
@@ -20,10 +21,11 @@ export function useUserContext() {
   const userProfile = computed(() => state.value?.users[selectedId.value] ?? users.value[0] ?? EMPTY_USER)
   const gameProfile = computed(() => userProfile.value.profiles[userProfile.value.selectedProfile] ?? EMPTY_GAME_PROFILE)
 
-  // Refresh an account when it is selected. Watch its id alone, as refreshing changes its record.
+  // Refresh an account when it is selected. Watch its id alone, as refreshing changes its record. The record also tells if the user has
+  // to sign in again, so that error is ignored.
   watch(
     () => userProfile.value.id,
-    (id) => id && void refreshUser(id),
+    (id) => id && void refreshUser(id).catch((error) => isSignInOver(error) || Promise.reject(error)),
     { immediate: true },
   )
 
