@@ -58,6 +58,7 @@ journey('an install of Forge with OptiFine that was killed is ended with one cli
       await getButton(page, 'Install').click()
       await getButton(page, 'Launch').wait()
     }
+    await second.see('Never Played')
     await getButton(page, 'Launch').click()
     const log = await second.page(/logger\.html/)
     await log.locator('::-p-text(Reloading ResourceManager)').wait()

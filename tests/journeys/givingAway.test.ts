@@ -107,6 +107,12 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
     await page.locator('.v-dialog input[aria-label="CurseForge Modpack"]').click()
     await page.locator('.v-dialog .v-card-actions ::-p-text(Export as Modpack)').click()
     await expect.poll(async () => (await getInstances())[1].modpackVersion).toBe('0.0.2')
+    // The dialog remembers the format of the last export.
+    await page.waitForSelector('.v-dialog', { hidden: true })
+    await choose(launcher, 'Export as Modpack')
+    await page.waitForSelector('.v-dialog input[aria-label="CurseForge Modpack"]:checked')
+    await page.locator('.v-dialog [aria-label="Close"]').click()
+    await page.waitForSelector('.v-dialog', { hidden: true })
 
     // A game can be exported as a server even if its server has never run.
     await launcher.call('InstanceService', 'createInstance', { name: 'Tower', runtime: { minecraft: '1.20.1', quiltLoader: LOADER_VERSIONS.quilt } })
