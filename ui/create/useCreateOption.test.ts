@@ -82,12 +82,15 @@ test('takes a template with its files, but nothing that would run on this machin
   await update({ ...pack, ...dangerous, vmOptions: ['-Xss2M', '-javaagent:x'] }, Promise.resolve([file]))
   expect(data).toMatchObject({ ...pack, author: '' })
 
-  await update({ ...pack, java: '/tmp/java' }, Promise.reject(new Error('Broken')))
-  expect([error.value, isUnreadable.value, files.value, data.java]).toEqual([new Error('Broken'), true, [], ''])
-
+  await update({ ...pack, java: '/tmp/java' }, [])
+  expect(data.java).toBe('')
   await update(Promise.resolve(pack), [file])
-  expect([error.value, isUnreadable.value]).toEqual([undefined, false])
+  await update({ name: 'Other', runtime: { minecraft: '1.8' } }, Promise.reject(new Error('Broken')))
+  expect([error.value, isUnreadable.value, files.value]).toEqual([new Error('Broken'), true, [file]])
+
+  // The game is created as if the unreadable modpack had never been chosen.
   await create()
+  expect(error.value).toBeUndefined()
   expect(created[0]).toMatchObject(pack)
   for (const name of Object.keys(dangerous)) expect(created[0]![name as 'env']).toBeUndefined()
   expect(installed).toEqual([{ kind: 'new-game', path: '/instances/Pack', files: [file], upstream }])

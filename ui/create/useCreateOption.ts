@@ -30,7 +30,7 @@ export function useCreateOption(
   const loading = ref(false)
   const isReading = ref(false)
   const error = shallowRef<unknown>()
-  /** Whether the last chosen modpack could not be read. An instance created now would lack its mods. */
+  /** Whether the last chosen modpack could not be read. */
   const isUnreadable = ref(false)
 
   /** Whether the instance has been created. Its own name then counts as taken, which the closing dialog must not show as an error. */
@@ -71,12 +71,14 @@ export function useCreateOption(
 
   /** Fills in the properties and files of a modpack. Properties that could harm this machine are left out. */
   async function update(config: ModpackInstanceConfig | Promise<ModpackInstanceConfig>, configFiles: InstanceFile[] | Promise<InstanceFile[]>) {
-    files.value = []
     isReading.value = true
+    const before = { ...data }
     const read = await follow(Promise.all([configFiles, Promise.resolve(config).then(fill)]))
     isReading.value = false
     isUnreadable.value = !read
     if (read) files.value = read[0]
+    // With the modpack's properties, but without its files, the instance would lack its mods.
+    else Object.assign(data, before)
   }
   function fill(config: ModpackInstanceConfig) {
     const knownJavas = javas.value.map(({ path }) => path)
