@@ -6,7 +6,7 @@ import type { ModrinthVersion } from '#shared/market/modrinth'
 import type { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { isHttpUrl } from '#shared/util/isHttpUrl'
 import { joinSignals } from '#shared/util/joinSignals'
-import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { SignalTask } from '../../core/tasks/SignalTask.ts'
 import { CURSEFORGE_API_KEY } from '../../network/services.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 
@@ -14,8 +14,7 @@ import { isContentFile } from '../content/isContentFile.ts'
  * Adds download URLs and ids of the markets to the records of mods and packs.
  * Returns whether it found any.
  */
-export class ResolveInstanceFileTask extends AbortableTask<boolean> {
-  #stop = new AbortController()
+export class ResolveInstanceFileTask extends SignalTask<boolean> {
   readonly #files: InstanceFile[]
 
   /** @param patience timeout for the answers of the markets, in ms. By default, that of the network applies */
@@ -30,8 +29,7 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
     this.#files = files.filter(({ path }) => isContentFile(path))
   }
 
-  protected override async process(): Promise<boolean> {
-    const { signal: stop } = (this.#stop = new AbortController())
+  protected override async work(stop: AbortSignal): Promise<boolean> {
     const signal = joinSignals(stop, this.patience ? AbortSignal.timeout(this.patience) : undefined)
     const lookUps = [this.#askCurseforge(signal), this.#askModrinth(signal), this.#askModrinthByHash(signal)]
     // If one market does not answer, the results of the other still count.
@@ -41,14 +39,6 @@ export class ResolveInstanceFileTask extends AbortableTask<boolean> {
     const failure = results.find((result) => result.status === 'rejected')
     if (failure) throw failure.reason
     return false
-  }
-
-  protected override abort() {
-    this.#stop.abort()
-  }
-
-  protected override isAbortedError(error: unknown): boolean {
-    return error === this.#stop.signal.reason
   }
 
   async #askCurseforge(signal: AbortSignal) {

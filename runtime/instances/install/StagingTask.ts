@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import pLimit from 'p-limit'
 import { joinErrors } from '../../core/errors/joinErrors.ts'
-import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
+import { SignalTask } from '../../core/tasks/SignalTask.ts'
 import { replaceBy } from '../../files/links.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 
@@ -19,9 +19,7 @@ export interface StagingJob {
 const FILES_AT_ONCE = 16
 
 /** Puts files from this machine into the workspace. Files appear there once they are complete, and are skipped after a pause. */
-export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<void> {
-  #stop = new AbortController()
-
+export abstract class StagingTask<Job extends StagingJob> extends SignalTask<void> {
   /** @param finished receives the paths of completed files */
   constructor(
     name: string,
@@ -38,8 +36,7 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
    */
   protected abstract write(job: Job, place: string, signal: AbortSignal, count: (bytes: number) => void): Promise<unknown>
 
-  protected override async process(): Promise<void> {
-    const { signal } = (this.#stop = new AbortController())
+  protected override async work(signal: AbortSignal): Promise<void> {
     // Each file that is being written adds a listener.
     setMaxListeners(0, signal)
     this.progress = 0
@@ -49,14 +46,6 @@ export abstract class StagingTask<Job extends StagingJob> extends AbortableTask<
     signal.throwIfAborted()
     const errors = results.flatMap((result) => (result.status === 'rejected' ? [result.reason] : []))
     if (errors.length > 0) throw joinErrors(errors)
-  }
-
-  protected override abort() {
-    this.#stop.abort()
-  }
-
-  protected override isAbortedError(error: unknown): boolean {
-    return error === this.#stop.signal.reason
   }
 
   async #stage(job: Job, signal: AbortSignal) {

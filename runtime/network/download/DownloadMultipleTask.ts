@@ -1,27 +1,23 @@
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
-import { AbortableTask } from '../../core/tasks/AbortableTask.ts'
-import { errors } from '../undici.ts'
+import { SignalTask } from '../../core/tasks/SignalTask.ts'
 import { downloadFiles } from './downloadFiles.ts'
 import type { DownloadFileOptions, DownloadListener } from './DownloadOptions.ts'
-import { isAbortedError } from './DownloadTask.ts'
 import { takeTurns } from './takeTurns.ts'
 
 const FILES_AT_ONCE = 64
 
 /** Downloads many files as one task. If a file fails, the others continue. When resumed, the task skips complete files. */
-export class DownloadMultipleTask extends AbortableTask<void> {
+export class DownloadMultipleTask extends SignalTask<void> {
   /** Called when the file at this position in `options` is complete. */
   onFinished?(index: number): void
   /** Whether the task may succeed without the file at this position in `options`. */
   canLack?(index: number, error: unknown): boolean
-  protected controller?: AbortController
 
   constructor(readonly options: DownloadFileOptions[]) {
     super()
   }
 
-  protected override async process(): Promise<void> {
-    const { signal } = (this.controller = new AbortController())
+  protected override async work(signal: AbortSignal): Promise<void> {
     // Several entries may have the same destination, as in the game's asset lists.
     const places = new Map<string, number[]>()
     for (const [index, { destination }] of this.options.entries()) places.set(destination, [...(places.get(destination) ?? []), index])
@@ -69,19 +65,10 @@ export class DownloadMultipleTask extends AbortableTask<void> {
       threads?.suits(list) ? threads.downloadFiles(list, signal, listener) : downloadFiles(list, () => FILES_AT_ONCE, signal, listener),
     )
     if (failures.size === 0) return
-    this.throwIfAborted()
     throw new AggregateError(flattenErrors([...failures]), 'Some files could not be downloaded')
   }
 
   protected throwIfAborted() {
-    if (this.controller?.signal.aborted) throw new errors.RequestAbortedError()
-  }
-
-  protected override abort() {
-    this.controller?.abort()
-  }
-
-  protected override isAbortedError(error: unknown): boolean {
-    return isAbortedError(error)
+    this.controller?.signal.throwIfAborted()
   }
 }
