@@ -88,7 +88,7 @@ export abstract class LauncherApp extends EventEmitter<LauncherAppEvents> {
   /** Folder of the game's official launcher. */
   readonly minecraftDataPath: string
 
-  readonly registry = new ObjectFactory()
+  readonly registry = new ObjectFactory((line) => this.logger.log(line))
   readonly mutex = new MutexManager()
   /** Running work on the user's files. Code that deletes, moves or replaces any of these asks here first. */
   readonly works = new WorkRegister()

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Inject } from './Inject.ts'
 import { ObjectFactory, type InjectionKey } from './ObjectFactory.ts'
 
@@ -39,6 +39,21 @@ test('a value made on demand is made once, whoever comes first', async () => {
     expect(await Promise.all([early, registry.getOrCreate(kName), registry.get(kName)])).toContain('made 1')
     expect(count).toBe(1)
   }
+})
+
+test('a missing value is logged once, by its own name', async () => {
+  vi.useFakeTimers()
+  class Car {
+    constructor(@Inject(kName) readonly name: string) {}
+  }
+  const log = vi.fn()
+  const registry = new ObjectFactory(log).registerOnDemand(Symbol('unused'), async () => 1).register(Symbol('there'), 1)
+  const car = registry.getOrCreate(Car)
+  for (let minute = 0; minute < 2; minute++) await vi.advanceTimersByTimeAsync(60_000)
+  expect(log.mock.calls).toEqual([['Still waiting for name, which is not available yet.']])
+  registry.register(kName, 'mini')
+  expect(await car).toMatchObject({ name: 'mini' })
+  vi.useRealTimers()
 })
 
 test('a failed build stays failed', async () => {

@@ -26,6 +26,9 @@ const isClass = (key: RegistryKey<unknown>): key is Class<unknown> => typeof key
 export class ObjectFactory {
   private readonly entries = new Map<RegistryKey<unknown>, Entry>()
 
+  /** @param log receives one line for each key whose value is requested, but missing for ten seconds */
+  constructor(private readonly log?: (line: string) => void) {}
+
   /** Offers a value. If a key is registered twice, the first value counts. */
   register<Value>(key: RegistryKey<Value>, value: Value): this {
     const entry = this.entries.get(key) ?? this.createEntry(key)
@@ -73,8 +76,10 @@ export class ObjectFactory {
 
   private createEntry(key: RegistryKey<unknown>): Entry {
     const entry: Entry = { signal: createPromiseSignal(), handled: false }
+    const name = isClass(key) ? key.name : key.description
+    const timer = setTimeout(() => entry.handled || entry.make || this.log?.(`Still waiting for ${name}, which is not available yet.`), 10_000).unref()
     // An error is kept for later callers, and must not count as an unhandled rejection meanwhile.
-    entry.signal.promise.catch(() => {})
+    entry.signal.promise.catch(() => {}).finally(() => clearTimeout(timer))
     this.entries.set(key, entry)
     return entry
   }
