@@ -8,7 +8,7 @@ import { askBrowser } from './askBrowser.ts'
 import { forbidKeepingForms } from './forbidKeepingForms.ts'
 import { unlockProfile } from './unlockProfile.ts'
 
-/** The browser's flag for its profile folder. The launcher recognises its browser process by both. */
+/** The browser's flag for its profile folder. The launcher recognises its own browser by the folder after this flag. */
 export const PROFILE_FLAG = '--user-data-dir='
 
 interface BrowserOptions {

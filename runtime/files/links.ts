@@ -149,7 +149,7 @@ export async function replaceBy(target: string, make: (beside: string) => Promis
     await make(beside)
     await rename(beside, target)
   } finally {
-    // The new file still exists after an error, or if both are links to one file: systems then move nothing, without an error.
+    // The new file still exists after an error, or if it and `target` are links to one file: systems then move nothing, without an error.
     await removeFolder(beside)
   }
 }

@@ -75,7 +75,7 @@ export function readAllEntries(zip: ZipFile): Promise<Entry[]> {
       entry.fileName = getName(entry)
       entries.push(entry)
       isAnswered = true
-      // Most entries arrive while `readEntry` runs. After reading from the disk they arrive later, and reading continues here.
+      // Most entries are emitted while `readEntry` runs. If the archive had to be read from the disk first, the loop has ended, and starts again here.
       if (!isAsking) readOn()
     })
     zip.on('end', () => decodeNames(entries).then(() => resolve(entries), reject))

@@ -23,7 +23,7 @@ export interface OpenIdConfiguration {
   subject_types_supported: string[]
   id_token_signing_alg_values_supported: string[]
   scopes_supported: string[]
-  /** URL for a sign-in with a code on another device. A provider has at least this endpoint or the next one. */
+  /** URL for a sign-in with a code on another device. A provider has this endpoint, `authorization_endpoint` or both. */
   device_authorization_endpoint?: string
   authorization_endpoint?: string
 }

@@ -19,7 +19,7 @@ export interface OtherInstance {
   path: string
   /** Folder with the instance's worlds and mods, if it is not `path`. Several instances may share it; the one played last is listed first. */
   gameDirectory?: string
-  /** Folders of other instances inside the one with this instance's worlds and mods. */
+  /** Folders of other instances that are inside the folder with this instance's worlds and mods. */
   otherFolders?: string[]
 }
 

@@ -11,7 +11,7 @@ const HEADER = /^\[[^\]]*\] *\[[^\]]*\/[A-Z]+\]/
 /** Maximum number of lines in an XML event of a game's output. No stack trace is that long, so the event was never closed. */
 const MAX_EVENT_LINES = 1000
 
-/** Maximum number of lines in a message. Lines without a header belong to the previous one, which could become too long for a row. */
+/** Maximum number of lines in a message. Lines without a header belong to the previous message, which could become too long for a row. */
 const MAX_LINES = 100
 
 /** Reads one stream of a game's output, which may arrive in pieces of any size. Its messages are added to `records`. */

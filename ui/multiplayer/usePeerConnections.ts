@@ -17,7 +17,7 @@ export function usePeerConnections(gameProfile: Ref<GameProfileAndTexture>) {
   const connections = computed(() => state.value?.connections ?? [])
   useSharingNotice(state)
 
-  // The window that connects players sends this, too, but connections remain when it is closed.
+  // The window that connects players sends the profile, too, but connections remain when it is closed.
   watch(gameProfile, (profile) => {
     if (connections.value.length || state.value?.group) void setUserInfo(toPlayerInfo(profile))
   })

@@ -35,7 +35,7 @@ const AUTHLIB_ORG_NAME = 'org.vestil:authlibinjector'
 
 /** Timeout for the request of authlib-injector's latest version, in ms. Short, as the launch waits for it. */
 const RELEASE_TIMEOUT = 10_000
-/** Timeout for that request when an older authlib-injector is installed, in ms: the launch can use the older one. */
+/** Like `RELEASE_TIMEOUT`, when an older authlib-injector is installed: the launch can use the older one. */
 const UPDATE_TIMEOUT = 3000
 const CANCEL_TIMEOUT = 3000
 

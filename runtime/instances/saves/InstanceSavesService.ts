@@ -282,7 +282,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   }
 
   /**
-   * Moves all worlds of an instance to the shared folder, and deletes its own one. After a failure, they are moved back.
+   * Moves all worlds of an instance to the shared folder, and deletes the instance's own folder for them. After a failure, they are moved back.
    * @returns new path of each world in the instance, by its old path
    */
   async #shareAll(saves: SaveFolder) {

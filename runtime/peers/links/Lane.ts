@@ -65,7 +65,7 @@ export class Lane extends EventEmitter<LaneEvents> {
     if (this.isReady) return this.emit('breach', 'it opened a lane twice')
     this.carrier = carrier
     carrier.onMessage((message) => {
-      // The message that ends the connection also counts on a previous one: it may arrive late.
+      // A farewell also counts if it arrives late, through a previous connection.
       if (message === FAREWELL) return this.emit('farewell')
       if (carrier !== this.carrier) return
       if (this.isFlooded()) return this.emit('breach', 'it sends more messages than can be read')

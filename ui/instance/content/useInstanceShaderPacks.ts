@@ -33,7 +33,7 @@ interface ShaderMod {
   icon: string
 }
 
-/** The shader mod whose settings contain the selected shader pack, by the id of the installed one. */
+/** The mod whose settings contain the selected shader pack, by the id of the installed shader mod. */
 const SETTINGS: Record<string, 'optifine' | 'iris' | 'oculus' | undefined> = {
   optifine: 'optifine',
   optifabric: 'optifine',

@@ -8,7 +8,7 @@ import type { RawResourceState } from '../content/RawResourceState.ts'
 const SECOND = 1000
 const HALF_AN_HOUR = 30 * 60 * SECOND
 
-/** Timeout for the answers of the markets, in ms. A market that does not answer must not delay the results of the other one. */
+/** Timeout, in ms, for asking both markets which mods they know. A silent market must not delay the results of the other one. */
 const PATIENCE = 5 * SECOND
 
 /** Delay after an answer, in ms, until the page has received the new metadata, which arrives in batches. */

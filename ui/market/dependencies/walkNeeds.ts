@@ -78,10 +78,7 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
     }
   }
 
-  /**
-   * Looks up dependencies, and then the dependencies of these, level by level, so that the order of the market's answers does not
-   * matter.
-   */
+  /** Looks up dependencies, and then what they depend on, level by level, so that the order of the market's answers does not matter. */
   async function follow(steps: Step[], isRequired: boolean) {
     const level = new Map<string, Step>()
     for (const step of steps.filter((each) => !seen.has(each.projectId))) {

@@ -61,7 +61,7 @@ export function useMarketInstalling<File extends ProjectFile>(options: Options<F
     enable: enable && ((files, instancePath) => enable({ path: instancePath, files: getPaths(files) })),
     disable: disable && ((files, instancePath, successor) => removeOldVersions(service.uninstall, instancePath, getPaths(files), [successor], disable)),
     tellLacking: (name, lacking) => notify({ level: 'warning', isLasting: true, title: `${name} • ${t('modInstall.installed')}`, error: lacking }),
-    // Packs also run without a mod loader, so the user is not asked, and OptiFine is not replaced by one.
+    // Packs also run without a mod loader, so the user is not asked, and OptiFine is not replaced by a mod loader.
     installRuntime: installRuntime ?? (async (path, runtime, loaders) => (runtime.optifine ? [] : giveLoader(path, runtime, loaders))),
     takeTurn: createTurns((instancePath) => paused.value.filter(({ param }) => param.instance === instancePath).forEach(resume)),
   }
