@@ -54,13 +54,13 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
     return isLost
   }
 
-  protected override async process(): Promise<void> {
+  protected override async work(signal: AbortSignal): Promise<void> {
     this.#failed.clear()
     try {
-      await super.process()
+      await super.work(signal)
     } catch (error) {
-      const lost = await this.#findLostWithServers()
-      this.throwIfAborted()
+      const lost = await this.#findLostWithServers(signal)
+      signal.throwIfAborted()
       if (lost.length === 0) throw error
       for (const file of lost) {
         this.losses!.gone.add(file)
@@ -76,13 +76,13 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
   }
 
   /** Finds the failed files whose servers do not exist any more. */
-  async #findLostWithServers(): Promise<InstanceFile[]> {
+  async #findLostWithServers(signal: AbortSignal): Promise<InstanceFile[]> {
     const send = this.losses?.askServers
     const isFinal = (failure: unknown) => isGone(failure) || getUnreachable(failure)
     const suspects = [...this.#failed].filter(([file, failures]) => this.#canLose(file) && failures.every(isFinal))
     if (!send || suspects.length === 0) return []
     const servers = new Set(suspects.flatMap(([, failures]) => failures.flatMap((failure) => getUnreachable(failure) ?? [])))
     const known = this.jobs.flatMap(({ file }) => file.downloads ?? [])
-    return (await areServersGone(send, [...servers], known, this.controller!.signal)) ? suspects.map(([file]) => file) : []
+    return (await areServersGone(send, [...servers], known, signal)) ? suspects.map(([file]) => file) : []
   }
 }

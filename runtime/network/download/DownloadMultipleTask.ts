@@ -67,8 +67,4 @@ export class DownloadMultipleTask extends SignalTask<void> {
     if (failures.size === 0) return
     throw new AggregateError(flattenErrors([...failures]), 'Some files could not be downloaded')
   }
-
-  protected throwIfAborted() {
-    this.controller?.signal.throwIfAborted()
-  }
 }
