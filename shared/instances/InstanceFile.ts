@@ -44,6 +44,8 @@ export interface ModpackEdit {
 /** Content of `.install-profile` and similar files: an installation that has not completed, and can be resumed. */
 export interface InstanceInstallLock extends InstanceLock {
   kind: InstallKind
+  /** Id of the friend who shares the files. A new game can come from a friend, too. Not stored, as the URLs of the files contain it. */
+  friend?: string
   finishedPath: string[]
   /** Paths of the files that could not be downloaded from any source. Known once all others are ready. */
   missingPath?: string[]

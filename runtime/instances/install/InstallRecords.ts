@@ -17,6 +17,7 @@ import { tryReadJson } from '../../files/tryReadJson.ts'
 import { findBackupFolder } from '../findBackupFolder.ts'
 import { getWorkspacePrefix, listWorkspaces } from '../InstanceFolders.ts'
 import { withProject } from './findProjects.ts'
+import { getFriendOf } from './getFriendOf.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
 import { findSwitched } from './modSwitches.ts'
@@ -43,7 +44,7 @@ const getLockFile = () => (lockFile ??= createSafeIO(InstanceLockSchema))
 const getProfileFile = () => (profileFile ??= createSafeIO(InstanceInstallLockSchema))
 
 /** What is to be installed, and from where. */
-export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'edit'>
+export type InstallPlan = Pick<InstanceInstallLock, 'kind' | 'friend' | 'files' | 'upstream' | 'oldFiles' | 'untouched' | 'edit'>
 
 /** A file that no source had. */
 interface MissingFile extends InstanceFile {
@@ -102,7 +103,8 @@ export class InstallRecords {
     if (!stored) return undefined
     // Earlier versions of the launcher had a separate list for the mods that the player did not want from an update.
     const { declined = [], ...known } = stored
-    const profile = { ...known, files: [...known.files, ...declined], kind: known.kind ?? guessKind(stored) }
+    const files = [...known.files, ...declined]
+    const profile = { ...known, files, kind: known.kind ?? guessKind(stored), friend: getFriendOf(files) }
     if (stored.kind) return profile
     const place = this.#getProfilePath(profile)
     if (place === path) return profile

@@ -48,7 +48,7 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
   override canLack(index: number, error: unknown): boolean {
     const { file } = this.jobs[index]!
     const failures = flattenErrors([error])
-    const isLost = this.#canLose(file) && failures.every(isGone)
+    const isLost = !!this.losses && failures.every(isGone)
     if (isLost) this.losses!.gone.add(file)
     else this.#failed.set(file, failures)
     return isLost
@@ -70,16 +70,11 @@ export class InstanceFileDownloadTask extends DownloadMultipleTask {
     }
   }
 
-  /** A friend who is offline may come back, so that files of friends are never skipped. */
-  #canLose({ downloads = [] }: InstanceFile): boolean {
-    return !!this.losses && !downloads.some((url) => url.startsWith('peer:'))
-  }
-
   /** Finds the failed files whose servers do not exist any more. */
   async #findLostWithServers(signal: AbortSignal): Promise<InstanceFile[]> {
     const send = this.losses?.askServers
     const isFinal = (failure: unknown) => isGone(failure) || getUnreachable(failure)
-    const suspects = [...this.#failed].filter(([file, failures]) => this.#canLose(file) && failures.every(isFinal))
+    const suspects = [...this.#failed].filter(([, failures]) => failures.every(isFinal))
     if (!send || suspects.length === 0) return []
     const servers = new Set(suspects.flatMap(([, failures]) => failures.flatMap((failure) => getUnreachable(failure) ?? [])))
     const known = this.jobs.flatMap(({ file }) => file.downloads ?? [])

@@ -75,10 +75,10 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const install = async (run: InstallRun) => {
       this.log(`Install instance files into ${path}`, id)
       await this.#finishMoves(path)
-      await this.#discardOutdated(path, getFriendOf(options.files))
       const plan = toPlan(options)
+      await this.#discardOutdated(path, plan.friend)
       // The friend may have shared the game again while the player looked at the list.
-      if (getFriendOf(plan.files)) plan.files = (await this.#getSharedNow(plan.files)) ?? plan.files
+      if (plan.friend) plan.files = (await this.#getSharedNow(plan.files)) ?? plan.files
       // The names are chosen now, since earlier installations of this instance have ended.
       if (plan.kind === 'market') plan.files = await avoidNameClashes(path, plan.files, plan.oldFiles ?? [], await this.#getResources())
       await this.#install(run, await new InstallRecords(path).createProfile(plan, id), { id })
@@ -120,7 +120,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const records = new InstallRecords(path)
     const problems: InstanceInstallProblem[] = []
     for (const profile of await records.readProfiles()) {
-      const files = getFriendOf(profile.files)
+      const files = profile.friend
         ? ((await this.#getSharedNow(profile.files)) ?? profile.files)
         : profile.files.map((file) => overrides.find((override) => override.path === file.path) ?? file)
       const resumed = { ...profile, files }
@@ -260,7 +260,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     const explain = async (error: unknown) => {
       // The digests come from the friend's own files. If they differ, the friend has changed the files, and the user need not be asked to accept them.
       const isOther = flattenErrors([error]).some((failure) => (failure as Error).name === 'ChecksumNotMatchError')
-      if (getFriendOf(profile.files) && (isOther || !(await this.#getSharedNow(profile.files)))) {
+      if (profile.friend && (isOther || !(await this.#getSharedNow(profile.files)))) {
         throw new AnyError('PeerGoneError', 'The player who shared these files is gone, or shares others now', { cause: error })
       }
       throw await MissingFilesError.explain(error, profile.files, workspace)
@@ -282,7 +282,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         logger.log(`Instance install delta: ${updates.length} files`)
         if (refused.length > 0) logger.warn('These files have no place in the instance:', refused.map((file) => file.path).join(', '))
         const files = updates.filter(({ operation }) => operation.endsWith('add')).map(({ file }) => file)
-        const patience = getFriendOf(files) ? FRIEND_PATIENCE : undefined
+        const patience = profile.friend ? FRIEND_PATIENCE : undefined
         const isFound = await this.yield(new ResolveInstanceFileTask(files, curseforge, modrinth, patience)).catch(() => {
           handler.asksFriendsFirst = true
           return false
@@ -290,7 +290,9 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         if (isFound) await records.writeProfile(profile)
         // An upgrade from a market must not take a mod away without bringing the next version.
         const needsAll = profile.kind === 'market'
-        await this.all(await handler.prepareInstallFilesTasks(files, needsAll, askServers), { throwErrorImmediately: false }).catch(explain)
+        // A friend who is offline may come back, so that files of friends are never skipped.
+        const tasks = await handler.prepareInstallFilesTasks(files, needsAll || !!profile.friend, askServers)
+        await this.all(tasks, { throwErrorImmediately: false }).catch(explain)
         if (this.isCancelled) throw new CancelledError()
 
         const missing = [...handler.unresolvable, ...refused]
@@ -349,7 +351,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
   /** Completes an installation after its files were moved. The game only gets its new version now: before, its mods would have been missing. */
   async #complete(path: string, profile: InstanceInstallLock) {
-    const { edit, upstream } = profile
+    const { edit, friend, upstream } = profile
     if (edit) {
       const { instances } = await this.instances.getSharedInstancesState()
       const game = instances.find((each) => each.path === path)
@@ -357,7 +359,6 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       // Only these fields of the record are used, since it may come from a stranger.
       await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     }
-    const friend = getFriendOf(profile.files)
     if (friend) await rememberGivenMods(path, friend, profile.files.map(getGiven))
     const records = new InstallRecords(path)
     if (profile.kind === 'market') await records.followMarket(profile, async (files) => findProjects(path, files, await this.#getResources()))
@@ -369,7 +370,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     if (!friend) return
     const records = new InstallRecords(path)
     for (const profile of await records.readProfiles()) {
-      if (getFriendOf(profile.files) === friend && !(await this.#getSharedNow(profile.files))) await records.discard(profile)
+      if (profile.friend === friend && !(await this.#getSharedNow(profile.files))) await records.discard(profile)
     }
   }
 
@@ -395,20 +396,12 @@ export class InstanceInstallService extends AbstractService implements InstanceI
 
 const getStatusId = (path: string) => `instance-install://${path}`
 
-/** Converts a request. Files of a market or a friend get no modpack, as they may be added to any instance. */
-function toPlan(options: InstallInstanceFilesOptions): InstallPlan {
-  const { kind, files } = options
-  switch (kind) {
-    case 'new-game':
-      return { kind, files, upstream: options.upstream ?? NO_UPSTREAM }
-    case 'update':
-      return { kind, files, upstream: options.upstream, untouched: options.untouched, edit: options.edit }
-    case 'market':
-      return { kind, files, upstream: NO_UPSTREAM, oldFiles: options.oldFiles ?? [] }
-    case 'friend':
-      return { kind, files, upstream: NO_UPSTREAM, untouched: options.untouched }
-  }
-}
+/** Converts a request. Files of a market or a friend have no modpack, as they may be added to any instance. */
+const toPlan = (request: InstallInstanceFilesOptions): InstallPlan => ({
+  ...request,
+  friend: getFriendOf(request.files),
+  upstream: ('upstream' in request && request.upstream) || NO_UPSTREAM,
+})
 
 function createMissingError(files: InstanceFile[]) {
   const names = files.map(({ path }) => path).join(', ')

@@ -14,7 +14,6 @@ import { isContentFile } from '../content/isContentFile.ts'
 import { createComparison } from './compareContent.ts'
 import { holdsOnly } from './emptyFolders.ts'
 import { findOwnMods } from './findOwnMods.ts'
-import { getFriendOf } from './getFriendOf.ts'
 import { readGivenMods } from './givenMods.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
@@ -51,8 +50,7 @@ export class UpdateFinder {
   }
 
   /** Files that the instance has from the same modpack or friend, or the old versions that a request for a market's files names. */
-  async #findGiven(path: string, { kind, files, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
-    const friend = getFriendOf(files)
+  async #findGiven(path: string, { kind, friend, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
     if (friend) return readGivenMods(path, friend)
     if (kind !== 'update') return oldFiles
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
@@ -68,7 +66,7 @@ export class UpdateFinder {
    * mods they are, and the player may have switched or deleted some in the meantime
    */
   async find(path: string, plan: InstallPlan, pairs: FilePair[], staged?: ReadonlyMap<string, string>): Promise<FoundUpdates> {
-    const kind = getFriendOf(plan.files) ? 'friend' : plan.kind
+    const kind = plan.friend ? 'friend' : plan.kind
     // A mod that the player does not take from a friend makes room for another version that they do take.
     const isUntouched = matchPaths((kind !== 'friend' && plan.untouched) || [])
     const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
