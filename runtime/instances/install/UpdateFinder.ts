@@ -44,9 +44,15 @@ export class UpdateFinder {
    */
   async findPairs(path: string, plan: InstallPlan): Promise<FilePair[]> {
     const bounds = new InstallBounds(path, this.resources.context.root)
+    const before = await bounds.filter(await this.#findGiven(path, plan))
+    if (!plan.friend) return pairFiles(before, await bounds.filter(plan.files))
     // Of a friend's mods that the player does not take, only the paths are known. They must not count as deleted by the friend.
-    const left = plan.kind === 'friend' ? (plan.untouched ?? []).map((name): InstanceFile => ({ path: name, hashes: {} })) : []
-    return pairFiles(await bounds.filter(await this.#findGiven(path, plan)), await bounds.filter([...plan.files, ...left]))
+    const left = (plan.untouched ?? []).map((name): InstanceFile => ({ path: name, hashes: {} }))
+    const pairs = pairFiles(before, await bounds.filter([...plan.files, ...left]))
+    // Mods that a friend no longer shares are removed only if the player takes all that the friend shares now, and if most of the earlier
+    // ones are among these. A friend who shares a single repaired mod still has the others, and worlds would lose their blocks.
+    const isWhole = left.length === 0 && pairs.filter((pair) => pair.before && pair.now).length > before.length / 2
+    return pairs.filter(({ now }) => (now ? !left.includes(now) : isWhole))
   }
 
   /** Files that the instance has from the same modpack or friend, or the old versions that a request for a market's files names. */
@@ -68,16 +74,11 @@ export class UpdateFinder {
   async find(path: string, plan: InstallPlan, pairs: FilePair[], staged?: ReadonlyMap<string, string>): Promise<FoundUpdates> {
     const kind = plan.friend ? 'friend' : plan.kind
     // A mod that the player does not take from a friend makes room for another version that they do take.
-    const isUntouched = matchPaths((kind !== 'friend' && plan.untouched) || [])
+    const isUntouched = matchPaths((!plan.friend && plan.untouched) || [])
     const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
     // After the download, only downloaded files, mods, packs and worlds are compared again. The others have not changed.
     const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
-    // Mods that a friend no longer shares are removed only if the player takes all that the friend shares now, and if most of the earlier
-    // ones are among these. A friend who shares a single repaired mod still has the others, and worlds would lose their blocks.
-    const given = pairs.filter(({ before }) => before)
-    const isWhole = kind !== 'friend' || (!plan.untouched?.length && given.filter(({ now }) => now).length > given.length / 2)
-    const wanted = new Set(plan.files)
-    const open = pairs.filter((pair) => (pair.now ? wanted.has(pair.now) : isWhole) && !isSettled(pair))
+    const open = pairs.filter((pair) => !isSettled(pair))
     const files = await Promise.all(open.map(async ({ before, now }): Promise<MergedFile> => ({ before: before && (await findSwitched(path, before)), now })))
     if (kind === 'update' || kind === 'friend') await findOwnMods(path, files, this.resources, staged)
 
