@@ -14,9 +14,9 @@ export interface InstanceFile {
   size?: number
 }
 
-/** A file of a modpack, or the file from a market that replaced it. */
+/** A file as the instance has it, or will have it. */
 export interface InstalledFile extends InstanceFile {
-  /** The modpack's file that was replaced. */
+  /** The file as its source has it, if the user has switched the mod on or off, or has taken another version from a market. */
   original?: InstanceFile
 }
 
@@ -55,7 +55,7 @@ export interface InstanceInstallLock extends InstanceLock {
   workspace: string
   /** Installed files that the new files from a market replace. */
   oldFiles?: InstanceFile[]
-  /** Paths of files that the installation leaves unchanged. */
+  /** Paths of new files that the user does not take, and of present files that they keep. */
   untouched?: string[]
   /** Changes of the instance's settings, applied together with the files of an update. */
   edit?: ModpackEdit

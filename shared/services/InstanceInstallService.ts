@@ -22,7 +22,7 @@ type InstallPurpose =
       /** Another version of the modpack from which the instance was made. */
       kind: 'update'
       upstream: InstanceUpstream
-      /** Paths of files that stay unchanged, even if the new version changes them. */
+      /** Paths of new files that the user does not take, and of present files that they keep. */
       untouched?: string[]
       /** Changes of the instance's settings, applied together with the files. */
       edit?: ModpackEdit
@@ -32,7 +32,7 @@ type InstallPurpose =
   /** Files that another player shares. Replaced files go into the backups. If the friend goes offline, the rest can follow later. */
   | {
       kind: 'friend'
-      /** Paths of mods that the friend has too, and that the user does not want to install now. Mods that the friend no longer has then stay, too. */
+      /** Paths of mods that the user does not take. Mods that the friend no longer has then stay, too. */
       untouched?: string[]
     }
 

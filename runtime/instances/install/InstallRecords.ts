@@ -21,7 +21,7 @@ import { getFriendOf } from './getFriendOf.ts'
 import { InstallWorkspace } from './InstallWorkspace.ts'
 import { isInstallable } from './isInstallable.ts'
 import { findSwitched } from './modSwitches.ts'
-import { getGiven, pairFiles } from './pairFiles.ts'
+import { getOriginal, pairFiles } from './pairFiles.ts'
 
 /**
  * File name of the record of each kind of installation. There are several, so that a mod from a market does not discard the rest of
@@ -141,7 +141,7 @@ export class InstallRecords {
     const lock = arrived.length > 0 ? await getLockFile().readIfExists(join(this.instancePath, LOCK)) : undefined
     const installed = await Promise.all((lock?.files ?? []).map((file) => findSwitched(this.instancePath, file)))
     const pairs = arrived.flatMap(({ standIn, ...file }) => {
-      const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getGiven(each).path === standIn)
+      const old = installed.some(matchPaths([file.path])) ? undefined : installed.find((each) => getOriginal(each).path === standIn)
       // A new version that is switched off does not replace an old one that is on. An old one that is off does no harm.
       return old && !isOff(old) && !isOff(file) ? [{ file, old }] : []
     })
@@ -212,7 +212,7 @@ export class InstallRecords {
     }
     // Only files that may be installed are listed as missing: the player can still add these.
     const unresolved = pairs.flatMap(({ before, now }): MissingFile[] =>
-      now && isMissing(now) && isInstallable(now.path) ? [{ ...now, standIn: before && getGiven(before).path }] : [],
+      now && isMissing(now) && isInstallable(now.path) ? [{ ...now, standIn: before && getOriginal(before).path }] : [],
     )
     if (unresolved.length > 0) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(unresolved))
     else if (kind === 'update') await unlink(join(this.instancePath, UNRESOLVED_FILES)).catch(handleOnlyNotFound)
@@ -234,12 +234,12 @@ export class InstallRecords {
     if (others.length < missing.length) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(others.map(({ file }) => file)))
     const installed = (await identify(lock.files)).map((file) => withProject(file, replaced.get(getModName(file))))
     // A missing file of the modpack that the player has added is not the player's own choice, except for whether it is switched on.
-    const brought = new Map((await this.#findBrought()).map(({ standIn: _, ...file }) => [getModName(file), forgetDigest(getGiven(file))]))
+    const brought = new Map((await this.#findBrought()).map(({ standIn: _, ...file }) => [getModName(file), forgetDigest(getOriginal(file))]))
     const pairs = pairFiles(installed, files).flatMap(({ before, now }) => (before && now ? [{ before, now, missing: brought.get(getModName(now)) }] : []))
     // Between a modpack and a market, a name alone tells nothing: many packs are called "1.20.zip".
     const replacements = pairs.filter(({ before, now, missing }) => missing || before.path === now.path || compareProjects(before, now))
     if (replacements.length === 0) return
-    for (const { before, now, missing } of replacements) installed[installed.indexOf(before)] = missing ?? { ...now, original: getGiven(before) }
+    for (const { before, now, missing } of replacements) installed[installed.indexOf(before)] = missing ?? { ...now, original: getOriginal(before) }
     await getLockFile().write(path, { ...lock, files: installed })
   }
 

@@ -36,14 +36,14 @@ import { watchFiles } from '../watchFiles.ts'
 import { avoidNameClashes } from './avoidNameClashes.ts'
 import { findProjects } from './findProjects.ts'
 import { getFriendOf } from './getFriendOf.ts'
-import { rememberGivenMods } from './givenMods.ts'
+import { rememberFriendMods } from './friendMods.ts'
 import { getInstallProblems } from './getInstallProblems.ts'
 import { InstallRecords, NO_UPSTREAM, PROFILES, type InstallPlan, UNRESOLVED_FILES } from './InstallRecords.ts'
 import { InstallRun } from './InstallRun.ts'
 import { InstanceFileOperationHandler } from './InstanceFileOperationHandler.ts'
 import { MissingFilesError } from './MissingFilesError.ts'
 import { nameUpgraded } from './nameUpgraded.ts'
-import { getGiven } from './pairFiles.ts'
+import { getOriginal, type FindStaged } from './pairFiles.ts'
 import { renameInSettings } from './renameInSettings.ts'
 import { ResolveInstanceFileTask } from './ResolveInstanceFileTask.ts'
 import { UpdateFinder } from './UpdateFinder.ts'
@@ -268,10 +268,10 @@ export class InstanceInstallService extends AbstractService implements InstanceI
     // A server may be down for a moment. Its files are only skipped at the second try.
     const askServers = isRepeated ? this.app.fetch : undefined
     const complete = () => this.#complete(path, profile)
-    const findUpdates = async (staged?: ReadonlyMap<string, string>) => {
-      const found = await finder.find(path, profile, pairs, staged)
+    const findUpdates = async (findStaged?: FindStaged) => {
+      const found = await finder.find(path, profile, pairs, findStaged)
       const bringsWorlds = profile.kind === 'friend' || profile.kind === 'update'
-      const updates = bringsWorlds ? await replaceWorlds(path, found.updates, profile.untouched, staged) : found.updates
+      const updates = bringsWorlds ? await replaceWorlds(path, found.updates, profile.untouched, findStaged) : found.updates
       await this.#assertNotPlayed(path, updates)
       return { ...found, updates }
     }
@@ -298,10 +298,11 @@ export class InstanceInstallService extends AbstractService implements InstanceI
         const missing = [...handler.unresolvable, ...refused]
         if (needsAll && missing.length > 0) throw createMissingError(missing)
         const supplied = files.filter((file) => !handler.unresolvable.has(file))
-        const staged = new Map(supplied.map((file) => [getGiven(file).path, workspace.getStagedPath(file.path)]))
+        const staged = new Map(supplied.map((file) => [getOriginal(file).path, workspace.getStagedPath(file.path)]))
         const startTime = Date.now()
-        const { updates: moves } = await findUpdates(staged)
-        for (const { file, operation } of moves) if (operation.endsWith('add')) await workspace.rename(staged.get(getGiven(file).path)!, file.path)
+        const findStaged: FindStaged = (file) => staged.get(getOriginal(file).path)
+        const { updates: moves } = await findUpdates(findStaged)
+        for (const { file, operation } of moves) if (operation.endsWith('add')) await workspace.rename(findStaged(file)!, file.path)
         // After a crash, the next start completes the moves, and needs to know which files were missing.
         profile.missingPath = missing.map((file) => file.path)
         await records.writeProfile(profile)
@@ -359,7 +360,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       // Only these fields of the record are used, since it may come from a stranger.
       await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     }
-    if (friend) await rememberGivenMods(path, friend, profile.files.map(getGiven))
+    if (friend) await rememberFriendMods(path, friend, profile.files.map(getOriginal))
     const records = new InstallRecords(path)
     if (profile.kind === 'market') await records.followMarket(profile, async (files) => findProjects(path, files, await this.#getResources()))
     await records.complete(profile)

@@ -14,12 +14,12 @@ import { isContentFile } from '../content/isContentFile.ts'
 import { createComparison } from './compareContent.ts'
 import { holdsOnly } from './emptyFolders.ts'
 import { findOwnMods } from './findOwnMods.ts'
-import { readGivenMods } from './givenMods.ts'
+import { readFriendMods } from './friendMods.ts'
 import { InstallBounds } from './InstallBounds.ts'
 import { InstallRecords, type InstallPlan } from './InstallRecords.ts'
 import { mergeFiles, type MergedFile } from './mergeFiles.ts'
 import { findSwitched } from './modSwitches.ts'
-import { getGiven, pairFiles, type FilePair } from './pairFiles.ts'
+import { pairFiles, type FilePair, type FindStaged } from './pairFiles.ts'
 import { getWorld } from './worlds.ts'
 
 interface FoundUpdates {
@@ -44,20 +44,20 @@ export class UpdateFinder {
    */
   async findPairs(path: string, plan: InstallPlan): Promise<FilePair[]> {
     const bounds = new InstallBounds(path, this.resources.context.root)
-    const before = await bounds.filter(await this.#findGiven(path, plan))
+    const before = await bounds.filter(await this.#findInstalled(path, plan))
     if (!plan.friend) return pairFiles(before, await bounds.filter(plan.files))
     // Of a friend's mods that the player does not take, only the paths are known. They must not count as deleted by the friend.
-    const left = (plan.untouched ?? []).map((name): InstanceFile => ({ path: name, hashes: {} }))
-    const pairs = pairFiles(before, await bounds.filter([...plan.files, ...left]))
+    const notTaken = (plan.untouched ?? []).map((name): InstanceFile => ({ path: name, hashes: {} }))
+    const pairs = pairFiles(before, await bounds.filter([...plan.files, ...notTaken]))
     // Mods that a friend no longer shares are removed only if the player takes all that the friend shares now, and if most of the earlier
     // ones are among these. A friend who shares a single repaired mod still has the others, and worlds would lose their blocks.
-    const isWhole = left.length === 0 && pairs.filter((pair) => pair.before && pair.now).length > before.length / 2
-    return pairs.filter(({ now }) => (now ? !left.includes(now) : isWhole))
+    const isWhole = notTaken.length === 0 && pairs.filter((pair) => pair.before && pair.now).length > before.length / 2
+    return pairs.filter(({ now }) => (now ? !notTaken.includes(now) : isWhole))
   }
 
   /** Files that the instance has from the same modpack or friend, or the old versions that a request for a market's files names. */
-  async #findGiven(path: string, { kind, friend, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
-    if (friend) return readGivenMods(path, friend)
+  async #findInstalled(path: string, { kind, friend, upstream, oldFiles = [] }: InstallPlan): Promise<InstalledFile[]> {
+    if (friend) return readFriendMods(path, friend)
     if (kind !== 'update') return oldFiles
     const lock = (await new InstallRecords(path).readLock()) ?? (await this.#getLegacyLock(path))
     if (!lock || isUpstreamIsSameOrigin(lock.upstream, upstream)) return lock?.files ?? []
@@ -68,19 +68,19 @@ export class UpdateFinder {
    * Finds what an installation changes.
    * @param plan its mods get the names that they will have, on or off
    * @param pairs result of `findPairs`
-   * @param staged paths of the new files in the workspace, by their paths at the source. Once they are downloaded, it is sure which
-   * mods they are, and the player may have switched or deleted some in the meantime
+   * @param findStaged given once the new files are downloaded. It is sure then which mods they are, and the player may have switched or
+   * deleted some in the meantime
    */
-  async find(path: string, plan: InstallPlan, pairs: FilePair[], staged?: ReadonlyMap<string, string>): Promise<FoundUpdates> {
+  async find(path: string, plan: InstallPlan, pairs: FilePair[], findStaged?: FindStaged): Promise<FoundUpdates> {
     const kind = plan.friend ? 'friend' : plan.kind
-    // A mod that the player does not take from a friend makes room for another version that they do take.
+    // The pairs lack the mods that the player does not take from a friend. These make room for other versions that the player does take.
     const isUntouched = matchPaths((!plan.friend && plan.untouched) || [])
-    const isReady = (file: InstanceFile) => !isUntouched(file) && (!staged || staged.has(getGiven(file).path))
+    const isReady = (file: InstanceFile) => !isUntouched(file) && (!findStaged || !!findStaged(file))
     // After the download, only downloaded files, mods, packs and worlds are compared again. The others have not changed.
-    const isSettled = ({ now }: FilePair) => !!staged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
+    const isSettled = ({ now }: FilePair) => !!findStaged && !!now && !isReady(now) && !isContentFile(now.path) && !getWorld(now.path)
     const open = pairs.filter((pair) => !isSettled(pair))
     const files = await Promise.all(open.map(async ({ before, now }): Promise<MergedFile> => ({ before: before && (await findSwitched(path, before)), now })))
-    if (kind === 'update' || kind === 'friend') await findOwnMods(path, files, this.resources, staged)
+    if (kind === 'update' || kind === 'friend') await findOwnMods(path, files, this.resources, findStaged)
 
     const merged = await mergeFiles(path, kind, files, this.#compare, isReady)
     const found = merged.flatMap((updates, mod) => updates.map((update) => ({ ...update, mod })))

@@ -7,17 +7,17 @@ import { isModPath, isOff } from '#shared/instances/switchedMods'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { findProjects } from './findProjects.ts'
 import type { MergedFile } from './mergeFiles.ts'
-import { getGiven } from './pairFiles.ts'
+import { getOriginal, type FindStaged } from './pairFiles.ts'
 
 const FILES_AT_ONCE = 16
 
 /**
  * Adds to new mods the versions that the player has of them from elsewhere, as no game starts with two versions of a mod. Such a
  * file may have any name. It is recognised by the mod ids in it, or else by its project in a market.
- * @param staged paths of the new files in the workspace, once they are downloaded
+ * @param findStaged given once the new files are downloaded
  */
-export async function findOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager, staged?: ReadonlyMap<string, string>) {
-  const coming = files.filter(({ now }) => now && isModPath(now.path) && (!staged || staged.has(getGiven(now).path)))
+export async function findOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager, findStaged?: FindStaged) {
+  const coming = files.filter(({ now }) => now && isModPath(now.path) && (!findStaged || findStaged(now)))
   const own = coming.length > 0 ? await listOwnMods(instancePath, files, resources) : []
   if (own.length === 0) return
 
@@ -27,7 +27,7 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
       const { uris } = await resources.context.parse({ path, fileType: 'zip', domain: 'mods' }).catch(() => ({ uris: [] }))
       return uris.map(getId)
     })
-  const newIds = staged ? await Promise.all(coming.map(({ now }) => readIds(staged.get(getGiven(now!).path)!))) : await findKnownIds(coming, resources)
+  const newIds = findStaged ? await Promise.all(coming.map(({ now }) => readIds(findStaged(now!)!))) : await findKnownIds(coming, resources)
   const allIds = new Set(newIds.flat())
   const ownIds = await Promise.all(own.map(({ path }) => (allIds.size > 0 ? readIds(join(instancePath, path)) : [])))
   for (const [index, mod] of own.entries()) {
@@ -38,7 +38,7 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
         : compareProjects(mod, now!)
     const versions = coming.filter(isVersionOf)
     // Some friends and modpacks keep an old version, switched off. It must not come on beside the new one.
-    const file = versions.find(({ now }) => !isOff(getGiven(now!))) ?? versions[0]
+    const file = versions.find(({ now }) => !isOff(getOriginal(now!))) ?? versions[0]
     if (file) (file.own ??= []).push(mod)
   }
 }
@@ -46,7 +46,7 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
 /** Mods of the instance that are not among these files, neither in the old version nor in the new one. */
 async function listOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager): Promise<InstalledFile[]> {
   // New mods are listed by the names at their source: switched on or off like the player's own version, they can have its name.
-  const listed = new Set(files.flatMap(({ before, now }) => [before?.path.toLowerCase(), now && getGiven(now).path.toLowerCase()]))
+  const listed = new Set(files.flatMap(({ before, now }) => [before?.path.toLowerCase(), now && getOriginal(now).path.toLowerCase()]))
   const paths = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`)
   const own = paths.filter((path) => isModPath(path) && !listed.has(path.toLowerCase()))
   return findProjects(

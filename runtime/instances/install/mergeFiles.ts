@@ -9,9 +9,9 @@ import { getFile } from '../../resources/files.ts'
 import { isContentFile } from '../content/isContentFile.ts'
 import { isSameContent, type CompareContent } from './compareContent.ts'
 import { hasOwnShaders } from './hasOwnShaders.ts'
-import { decide, type Mine } from './mergeRules.ts'
-import { followSwitch } from './modSwitches.ts'
-import { getGiven, type FilePair } from './pairFiles.ts'
+import { decide, type PlayersFile } from './mergeRules.ts'
+import { keepEnabledState } from './modSwitches.ts'
+import { getOriginal, type FilePair } from './pairFiles.ts'
 import { findPlayersWorlds, getWorld } from './worlds.ts'
 
 /** Files in which the game stores the player's settings, such as keys, servers and saved hotbars. */
@@ -40,8 +40,8 @@ export async function mergeFiles(
   isReady: (file: InstanceFile) => boolean = () => true,
 ): Promise<InstanceFileUpdate[][]> {
   const find = (file?: InstanceFile) => file && getFile(join(instancePath, file.path))
-  const given = files.flatMap(({ before }) => before ?? [])
-  const names = new Set(files.map(({ now }) => now && getGiven(now).path.toLowerCase()))
+  const installed = files.flatMap(({ before }) => before ?? [])
+  const names = new Set(files.map(({ now }) => now && getOriginal(now).path.toLowerCase()))
   const worlds = await findPlayersWorlds(instancePath, files, compare)
 
   /**
@@ -49,16 +49,16 @@ export async function mergeFiles(
    * @param present the file at the path of `before`, if there is one
    * @param hasOther whether the new file would replace something else
    */
-  async function findMine({ before, now }: FilePair, present: ResourceFile | undefined, hasOther: boolean): Promise<Mine> {
+  async function findPlayersFile({ before, now }: FilePair, present: ResourceFile | undefined, hasOther: boolean): Promise<PlayersFile> {
     const { path } = (before ?? now)!
     const isSettings = SETTINGS.includes(path)
     const world = worlds.get(getWorld(path))
     if (world) return world
     if (before && present) {
       // Other games may share the settings, as one file with several names. A new file in its place would end that.
-      const isGiven = (await compare(present, before)) && !(isSettings && (await stat(present.path)).nlink > 1)
-      if (isGiven) return before.original ? 'replaced' : 'given'
-      return isSettings || (await hasOwnShaders(instancePath, path, given)) ? 'personal' : 'changed'
+      const isInstalled = (await compare(present, before)) && !(isSettings && (await stat(present.path)).nlink > 1)
+      if (isInstalled) return before.original ? 'replaced' : 'installed'
+      return isSettings || (await hasOwnShaders(instancePath, path, installed)) ? 'personal' : 'changed'
     }
     if (hasOther) return isSettings ? 'personal' : 'own'
     return before && isContentFile(path) ? 'deleted' : 'absent'
@@ -68,7 +68,7 @@ export async function mergeFiles(
     const found = await find(before)
     // If the player has created a folder in the file's place, it stays.
     const present = found?.isDirectory ? undefined : found
-    if (now) followSwitch(now, present && before, kind === 'friend' ? own : [], names)
+    if (now) keepEnabledState(now, present && before, kind === 'friend' ? own : [], names)
     const target = now?.path === before?.path ? found : await find(now)
     if (target?.isDirectory) return []
     const isInPlace = !!present && !!target && (await isOneFile(instancePath, before!.path, now!.path))
@@ -77,8 +77,8 @@ export async function mergeFiles(
 
     // A modpack only replaces mods of the player if the game would load both versions.
     const rivals = own.filter((mod) => kind === 'friend' || (!isOff(mod) && !isOff(now!)))
-    const mine = await findMine({ before, now }, present, !!target || rivals.length > 0)
-    const rule = decide(kind, mine, !now ? 'none' : before && isSameContent(getGiven(before), getGiven(now)) ? 'same' : 'other')
+    const playersFile = await findPlayersFile({ before, now }, present, !!target || rivals.length > 0)
+    const rule = decide(kind, playersFile, !now ? 'none' : before && isSameContent(getOriginal(before), getOriginal(now)) ? 'same' : 'other')
     if (rule === 'leave' || (now && !isThere && !isReady(now))) return []
 
     const isKept = rule.endsWith('copy')

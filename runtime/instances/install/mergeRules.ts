@@ -1,9 +1,9 @@
 import type { InstallKind } from '#shared/instances/InstanceFile'
 
 /** What the player has of a mod, a pack or any other file. */
-export type Mine =
+export type PlayersFile =
   /** The file as it was installed from its source: the modpack, a market or a friend. */
-  | 'given'
+  | 'installed'
   /** The installed file switched on or off, or another version that the player has taken from a market in its place. */
   | 'replaced'
   /** The installed file, but with changed content. */
@@ -31,10 +31,10 @@ type Rule =
   | 'ask'
   | 'ask, copy'
 
-type Rules = Record<Mine, Record<Now, Rule>>
+type Rules = Record<PlayersFile, Record<Now, Rule>>
 
 const MODPACK: Rules = {
-  given: { same: 'follow', other: 'follow', none: 'follow' },
+  installed: { same: 'follow', other: 'follow', none: 'follow' },
   replaced: { same: 'ask', other: 'follow', none: 'follow' },
   changed: { same: 'ask, copy', other: 'follow, copy', none: 'follow, copy' },
   personal: { same: 'ask, copy', other: 'ask, copy', none: 'ask, copy' },
@@ -56,7 +56,7 @@ const MARKET: Rules = {
  */
 const FRIEND: Rules = {
   ...MODPACK,
-  given: { same: 'follow, copy', other: 'follow, copy', none: 'follow, copy' },
+  installed: { same: 'follow, copy', other: 'follow, copy', none: 'follow, copy' },
   replaced: { same: 'follow, copy', other: 'follow, copy', none: 'leave' },
   changed: { same: 'follow, copy', other: 'follow, copy', none: 'leave' },
   deleted: { same: 'follow', other: 'follow', none: 'leave' },
@@ -66,4 +66,4 @@ const FRIEND: Rules = {
 const RULES: Record<InstallKind, Rules> = { 'new-game': MODPACK, update: MODPACK, market: MARKET, friend: FRIEND }
 
 /** Decides what happens to a file that differs from the present version of its source. */
-export const decide = (kind: InstallKind, mine: Mine, now: Now): Rule => RULES[kind][mine][now]
+export const decide = (kind: InstallKind, file: PlayersFile, now: Now): Rule => RULES[kind][file][now]

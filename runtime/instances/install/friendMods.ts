@@ -6,28 +6,28 @@ import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
 
 /** File in the folder of an instance that lists the mods from friends. */
-const GIVEN_MODS = 'friend-mods.json'
+const FRIEND_MODS = 'friend-mods.json'
 
 /** A mod as the friend shared it. The path tells whether it was on or off. */
-type GivenMod = Pick<InstanceFile, 'path' | 'hashes'>
+type FriendMod = Pick<InstanceFile, 'path' | 'hashes'>
 
 /** The mods of all friends, by the ids of the friends. */
-async function readAll(instancePath: string): Promise<Record<string, GivenMod[] | undefined>> {
-  return Object((await tryReadJson(join(instancePath, GIVEN_MODS))) ?? {})
+async function readAll(instancePath: string): Promise<Record<string, FriendMod[] | undefined>> {
+  return Object((await tryReadJson(join(instancePath, FRIEND_MODS))) ?? {})
 }
 
 /** The mods that a friend has given to the instance so far. Differences from them are changes of the player. */
-export async function readGivenMods(instancePath: string, friend: string): Promise<GivenMod[]> {
+export async function readFriendMods(instancePath: string, friend: string): Promise<FriendMod[]> {
   const given = (await readAll(instancePath))[friend]
   return Array.isArray(given) ? given.filter((mod) => typeof mod?.path === 'string' && mod.hashes) : []
 }
 
-export async function rememberGivenMods(instancePath: string, friend: string, files: InstanceFile[]): Promise<void> {
+export async function rememberFriendMods(instancePath: string, friend: string, files: InstanceFile[]): Promise<void> {
   const mods = files.filter(({ path }) => path.startsWith('mods/')).map(({ path, hashes }) => ({ path, hashes }))
   if (mods.length === 0) return
   const names = new Set(mods.map(getModName))
-  const others = (await readGivenMods(instancePath, friend)).filter((mod) => !names.has(getModName(mod)))
+  const others = (await readFriendMods(instancePath, friend)).filter((mod) => !names.has(getModName(mod)))
   const areThere = await Promise.all(others.map(({ path }) => Promise.all([path, getSwitchedPath(path)].map((each) => exists(join(instancePath, each))))))
   const all = { ...(await readAll(instancePath)), [friend]: [...mods, ...others.filter((_, index) => areThere[index]!.includes(true))] }
-  await replaceFile(join(instancePath, GIVEN_MODS), JSON.stringify(all))
+  await replaceFile(join(instancePath, FRIEND_MODS), JSON.stringify(all))
 }
