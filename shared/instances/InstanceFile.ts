@@ -14,9 +14,9 @@ export interface InstanceFile {
   size?: number
 }
 
-/** A file as the instance has it, or will have it. */
+/** A file as the instance has it, or will have it: `path` tells where it is there. */
 export interface InstalledFile extends InstanceFile {
-  /** The file as its source has it, if the user has switched the mod on or off, or has taken another version from a market. */
+  /** The file as its source has it, with its path there. Only set if the user has switched the mod on or off, or taken another version from a market. */
   original?: InstanceFile
 }
 

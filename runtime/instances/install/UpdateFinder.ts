@@ -68,7 +68,7 @@ export class UpdateFinder {
    * Finds what an installation changes.
    * @param plan its mods get the names that they will have, on or off
    * @param pairs result of `findPairs`
-   * @param findStaged given once the new files are downloaded. It is sure then which mods they are, and the player may have switched or
+   * @param findStaged passed once the new files are downloaded. It is sure then which mods they are, and the player may have switched or
    * deleted some in the meantime
    */
   async find(path: string, plan: InstallPlan, pairs: FilePair[], findStaged?: FindStaged): Promise<FoundUpdates> {

@@ -14,7 +14,7 @@ const FILES_AT_ONCE = 16
 /**
  * Adds to new mods the versions that the player has of them from elsewhere, as no game starts with two versions of a mod. Such a
  * file may have any name. It is recognised by the mod ids in it, or else by its project in a market.
- * @param findStaged given once the new files are downloaded
+ * @param findStaged passed once the new files are downloaded
  */
 export async function findOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager, findStaged?: FindStaged) {
   const coming = files.filter(({ now }) => now && isModPath(now.path) && (!findStaged || findStaged(now)))

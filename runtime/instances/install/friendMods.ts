@@ -16,10 +16,10 @@ async function readAll(instancePath: string): Promise<Record<string, FriendMod[]
   return Object((await tryReadJson(join(instancePath, FRIEND_MODS))) ?? {})
 }
 
-/** The mods that a friend has given to the instance so far. Differences from them are changes of the player. */
+/** The mods that the instance has got from a friend so far. Differences from them are changes of the player. */
 export async function readFriendMods(instancePath: string, friend: string): Promise<FriendMod[]> {
-  const given = (await readAll(instancePath))[friend]
-  return Array.isArray(given) ? given.filter((mod) => typeof mod?.path === 'string' && mod.hashes) : []
+  const mods = (await readAll(instancePath))[friend]
+  return Array.isArray(mods) ? mods.filter((mod) => typeof mod?.path === 'string' && mod.hashes) : []
 }
 
 export async function rememberFriendMods(instancePath: string, friend: string, files: InstanceFile[]): Promise<void> {

@@ -78,7 +78,7 @@ export async function mergeFiles(
     // A modpack only replaces mods of the player if the game would load both versions.
     const rivals = own.filter((mod) => kind === 'friend' || (!isOff(mod) && !isOff(now!)))
     const playersFile = await findPlayersFile({ before, now }, present, !!target || rivals.length > 0)
-    const rule = decide(kind, playersFile, !now ? 'none' : before && isSameContent(getOriginal(before), getOriginal(now)) ? 'same' : 'other')
+    const rule = decide(kind, playersFile, !now ? 'none' : before && isSameContent(getOriginal(before), now) ? 'same' : 'other')
     if (rule === 'leave' || (now && !isThere && !isReady(now))) return []
 
     const isKept = rule.endsWith('copy')

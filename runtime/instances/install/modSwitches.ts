@@ -14,6 +14,7 @@ export async function findSwitched(instancePath: string, file: InstalledFile): P
 /**
  * Gives a new mod the name that it will have: on or off as the player has switched the present one, or else as in the modpack, the
  * market or the friend's game. Called before the download, and again after it, as the player may have switched mods in the meantime.
+ * The mod then still has its name from the first call.
  * @param before the present version, if it is from the same source
  * @param own the present versions that came from elsewhere
  * @param names of all new files, in small letters. Some modpacks have a mod twice, on and off

@@ -42,7 +42,7 @@ export async function findPlayersWorlds(instancePath: string, pairs: FilePair[],
  * Replaces played worlds as a whole by those of a friend or a modpack: regions of one would not fit into the other. The old worlds
  * go to the backups.
  * @param untouched paths that must stay as they are
- * @param findStaged given once the new files are downloaded
+ * @param findStaged passed once the new files are downloaded
  */
 export async function replaceWorlds(
   instancePath: string,
