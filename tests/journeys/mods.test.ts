@@ -102,6 +102,8 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   await page.locator('#left-pane').scroll({ scrollTop: 2700 })
   const getPlace = () => page.$eval('#left-pane', ({ scrollTop }) => scrollTop)
   await expect.poll(getPlace).toBe(2700)
+  // The list draws its rows after it has scrolled.
+  await page.waitForSelector('#left-pane [aria-label="Mod 2"]', { hidden: true })
   const rows = await listRows(page)
   const [one, other] = rows.slice(rows.length / 2)
   await page.locator(`#left-pane [aria-label="${one}"]`).click()
