@@ -41,7 +41,7 @@ export interface InstanceFileUpdate {
   file: InstanceFile
   operation: 'add' | 'remove' | 'keep' | 'backup-add' | 'backup-remove'
   /**
-   * Whether the installation leaves the file as it is unless the user selects it. True for played worlds and the user's game
+   * Whether the list that the user sees before an update shows the file without a tick. True for played worlds and the user's game
    * settings, for mods and packs that the user removed, and for other files of the user if the modpack's own have not changed.
    */
   isPlayersChoice?: boolean
@@ -57,7 +57,7 @@ export type InstanceInstallProblem =
 
 /** Installs the files of an instance, such as those of a modpack. An interrupted installation can be resumed. */
 export interface InstanceInstallServiceMethods {
-  /** Returns the paths of the installed files. They differ from the requested ones if files of other projects already have those names. */
+  /** Returns the paths that the requested files have in the instance. They differ if files of other projects already have those names. */
   installInstanceFiles(options: InstallInstanceFilesOptions): Promise<string[]>
   previewInstanceFiles(options: InstallInstanceFilesOptions): Promise<InstanceFileUpdate[]>
   /**

@@ -27,7 +27,10 @@ type Rule =
   | 'follow'
   /** Like "follow", but the player's file is moved to the backups. */
   | 'follow, copy'
-  /** The same as "follow", but the user has to tick it in the list that is shown before an update. */
+  /**
+   * The same as "follow", but without a tick in the list that the user sees before an update. The installation itself does not ask: it
+   * knows from the plan's `untouched` what the user has not ticked.
+   */
   | 'ask'
   | 'ask, copy'
 
