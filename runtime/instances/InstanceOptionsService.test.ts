@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync 
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
-import { createInstanceApp, writeFiles } from '#tests/support/createInstanceApp'
+import { createInstanceApp } from '#tests/support/createInstanceApp'
 import type { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
 import { joinServerLists } from '../formats/nbt/joinServerLists.ts'
 import { LaunchService } from '../game/launch/LaunchService.ts'
@@ -171,15 +171,6 @@ test('options and servers that instances share stay shared when they are edited'
   app.registry.register(LaunchService, { isParked: async () => true } as unknown as LaunchService)
   await expect(service.linkGameOptions(path)).rejects.toMatchObject({ name: 'InstanceInUseError' })
   expect(await service.isGameOptionsLinked(path)).toBe(false)
-})
-
-test('a game takes the shared options only while other games have them', async () => {
-  const { path, getPath, service } = await createInstance({ 'options.txt': 'fov:1\n' })
-  const other = getPath('instances/other')
-  writeFiles(getPath(), { 'options.txt': 'fov:0\n', 'instances/other/options.txt': 'gamma:1\n' })
-  await service.linkGameOptions(path)
-  await service.linkGameOptions(other)
-  for (const folder of [getPath(), path, other]) expect(readFileSync(join(folder, 'options.txt'), 'utf8')).toBe('fov:1\n')
 })
 
 test('a game that has replaced its list of servers shares it again at its end, if the player still wants that', async () => {

@@ -1,4 +1,4 @@
-import { stat, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import { parseShaderOptions, type ShaderOptions } from '#shared/instances/shaderOptions'
@@ -14,9 +14,9 @@ import { ExposeServiceKey } from '../core/services/ExposeServiceKey.ts'
 import { Lock } from '../core/services/Lock.ts'
 import { requireString } from '../core/services/requireArgument.ts'
 import { ServiceStateManager } from '../core/state/ServiceStateManager.ts'
-import { hardLinkFiles, isHardLinked, restoreHardLink, unHardLinkFiles } from '../files/links.ts'
+import { hardLinkFiles, isHardLinked, unHardLinkFiles } from '../files/links.ts'
 import { requireFolder } from '../files/makeFolder.ts'
-import { exists, handleOnlyExists, handleOnlyNotFound } from '../files/presence.ts'
+import { exists, handleOnlyExists } from '../files/presence.ts'
 import { readSmallText } from '../files/readSmallText.ts'
 import { replaceContent } from '../files/replaceContent.ts'
 import { replaceFile } from '../files/replaceFile.ts'
@@ -149,10 +149,7 @@ export class InstanceOptionsService extends AbstractService implements InstanceO
     if (await (await this.app.registry.getIfPresent(LaunchService))?.isParked(instancePath)) {
       throw new AnyError('InstanceInUseError', `The game in ${instancePath} is running. End it first.`)
     }
-    const shared = this.getPath(OPTIONS)
-    // While no other game has the shared file, this game's own options become the shared ones.
-    const link = (await stat(shared).catch(handleOnlyNotFound))?.nlink === 1 ? restoreHardLink : hardLinkFiles
-    await link(shared, join(instancePath, OPTIONS))
+    await hardLinkFiles(this.getPath(OPTIONS), join(instancePath, OPTIONS))
   }
 
   @Lock(getOptionsLock)
