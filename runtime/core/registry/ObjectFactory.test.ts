@@ -41,16 +41,18 @@ test('a value made on demand is made once, whoever comes first', async () => {
   }
 })
 
-test('a missing value is logged once, by its own name', async () => {
+test('a class that waits for a missing value is logged once, with the name of that value', async () => {
   vi.useFakeTimers()
   class Car {
     constructor(@Inject(kName) readonly name: string) {}
   }
   const log = vi.fn()
-  const registry = new ObjectFactory(log).registerOnDemand(Symbol('unused'), async () => 1).register(Symbol('there'), 1)
+  const registry = new ObjectFactory(log)
+  // Some values are only created when they are needed, so waiting for them alone is no fault.
+  void registry.get(class Unused {})
   const car = registry.getOrCreate(Car)
   for (let minute = 0; minute < 2; minute++) await vi.advanceTimersByTimeAsync(60_000)
-  expect(log.mock.calls).toEqual([['Still waiting for name, which is not available yet.']])
+  expect(log.mock.calls).toEqual([['Car still waits for name, which is not available yet.']])
   registry.register(kName, 'mini')
   expect(await car).toMatchObject({ name: 'mini' })
   vi.useRealTimers()

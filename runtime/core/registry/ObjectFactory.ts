@@ -26,7 +26,7 @@ const isClass = (key: RegistryKey<unknown>): key is Class<unknown> => typeof key
 export class ObjectFactory {
   private readonly entries = new Map<RegistryKey<unknown>, Entry>()
 
-  /** @param log receives one line for each key whose value is requested, but missing for ten seconds */
+  /** @param log receives a line if a class cannot be created for ten seconds, as a value that its constructor needs is missing */
   constructor(private readonly log?: (line: string) => void) {}
 
   /** Offers a value. If a key is registered twice, the first value counts. */
@@ -76,10 +76,8 @@ export class ObjectFactory {
 
   private createEntry(key: RegistryKey<unknown>): Entry {
     const entry: Entry = { signal: createPromiseSignal(), handled: false }
-    const name = isClass(key) ? key.name : key.description
-    const timer = setTimeout(() => entry.handled || entry.make || this.log?.(`Still waiting for ${name}, which is not available yet.`), 10_000).unref()
     // An error is kept for later callers, and must not count as an unhandled rejection meanwhile.
-    entry.signal.promise.catch(() => {}).finally(() => clearTimeout(timer))
+    entry.signal.promise.catch(() => {})
     this.entries.set(key, entry)
     return entry
   }
@@ -92,7 +90,9 @@ export class ObjectFactory {
       if (!key) {
         throw new InternalError('ObjectRegistryError', `Fail to get [${position}](${key}) param type for ${type.name} since it's not registered`)
       }
-      values.push(await this.getOrCreate(key))
+      const name = isClass(key) ? key.name : key.description
+      const timer = setTimeout(() => this.log?.(`${type.name} still waits for ${name}, which is not available yet.`), 10_000).unref()
+      values.push(await this.getOrCreate(key).finally(() => clearTimeout(timer)))
     }
     return new type(...values)
   }
