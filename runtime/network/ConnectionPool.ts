@@ -37,8 +37,9 @@ export class ConnectionPool {
   private readonly reused = new WeakSet<Client>()
   /** Clients that get no further request: their connection has failed, or was opened for an `isProbe` request. */
   private readonly failed = new WeakSet<Client>()
-  /** Functions that abort the running requests with a `silenceTimeout` if the server is silent. */
-  private readonly watched = new Set<() => void>()
+  /** The running requests with a `silenceTimeout`. */
+  private readonly watched = new Set<Exchange>()
+  private silenceTimer?: NodeJS.Timeout
   /** Up to this number, connections are opened without a delay. */
   private worthwhile = FIRST_CONNECTIONS
   private growthTimer?: NodeJS.Timeout
@@ -128,26 +129,8 @@ export class ConnectionPool {
 
   private send(client: Client, request: QueuedRequest) {
     const { options, handler } = request
-    const giveUp = () => {
-      this.failed.add(client)
-      void client.destroy(new errors.HeadersTimeoutError())
-      // Idle connections to a silent server are probably dead, too.
-      for (const idle of this.free.splice(0)) this.drop(idle)
-    }
-    const begin = performance.now()
-    const watch =
-      options.silenceTimeout &&
-      setInterval(() => {
-        // A paused request waits for the disk, not for the server.
-        const silence = exchange.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - begin)
-        const limit = options.silenceTimeout! / (exchange.givesParts ? 2 : 1)
-        // Abort all requests together: data on the first new connection would hide that the others are dead.
-        if (silence > limit) for (const end of this.watched) end()
-      }, LOOK_INTERVAL)
-    if (watch) this.watched.add(giveUp)
-    const exchange = new Exchange(handler, this.origin, (error) => {
-      clearInterval(watch)
-      this.watched.delete(giveUp)
+    const exchange = new Exchange(handler, this.origin, client, options.silenceTimeout, (error) => {
+      this.watched.delete(exchange)
       // The server may have closed the idle connection just before this request arrived.
       const isLost = this.reused.delete(client) && !exchange.isAnswered && isRepeatable(options) && isClosedConnection(error)
       if (isLost) this.queue.unshift(request)
@@ -156,7 +139,25 @@ export class ConnectionPool {
       // The client accepts the next request only after this callback has returned.
       queueMicrotask(() => this.release(client))
     })
+    if (options.silenceTimeout) {
+      this.watched.add(exchange)
+      this.silenceTimer ??= setInterval(() => this.lookForSilence(), LOOK_INTERVAL)
+    }
     client.dispatch(options, exchange)
+  }
+
+  private lookForSilence() {
+    // Abort all requests together: data on the first new connection would hide that the others are dead.
+    const silent = [...this.watched].some((exchange) => exchange.isSilent) ? [...this.watched] : []
+    for (const { client } of silent) {
+      this.failed.add(client)
+      void client.destroy(new errors.HeadersTimeoutError())
+    }
+    // Idle connections to a silent server are probably dead, too.
+    if (silent.length > 0) for (const idle of this.free.splice(0)) this.drop(idle)
+    if (this.watched.size > 0) return
+    clearInterval(this.silenceTimer)
+    this.silenceTimer = undefined
   }
 
   private release(client: Client) {
@@ -185,13 +186,23 @@ interface QueuedRequest {
 class Exchange implements Dispatcher.DispatchHandler {
   controller!: Dispatcher.DispatchController
   isAnswered = false
-  givesParts = false
+  private givesParts = false
+  private readonly begin = performance.now()
 
   constructor(
     private readonly handler: Dispatcher.DispatchHandler,
     private readonly origin: string,
+    readonly client: Client,
+    private readonly silenceTimeout = Infinity,
     private readonly onEnd: (error?: Error) => void,
   ) {}
+
+  /** Whether the server has been silent for longer than the request allows. */
+  get isSilent(): boolean {
+    // A paused request waits for the disk, not for the server.
+    const silence = this.controller?.paused ? 0 : Math.min(getSilence(this.origin), performance.now() - this.begin)
+    return silence > this.silenceTimeout / (this.givesParts ? 2 : 1)
+  }
 
   onRequestStart(controller: Dispatcher.DispatchController, context: unknown) {
     this.controller = controller

@@ -9,13 +9,15 @@ const CONNECT_TIMEOUT = 25_000
 
 let secureContext: SecureContext | undefined
 
+/** Settings for secure connections. Created once, and only when needed: reading the trusted certificate authorities blocks the thread. */
+export const getSecureContext = () => (secureContext ??= createSecureContext())
+
 const connectOptions = {
   timeout: CONNECT_TIMEOUT,
   autoSelectFamily: true,
   autoSelectFamilyAttemptTimeout: 850,
-  /** Settings for secure connections. Created once, and only when needed: reading the trusted certificate authorities blocks the process. */
   get secureContext() {
-    return (secureContext ??= createSecureContext())
+    return getSecureContext()
   },
 } as buildConnector.BuildOptions
 

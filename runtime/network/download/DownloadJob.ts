@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { joinErrors } from '../../core/errors/joinErrors.ts'
 import type { DefaultRangePolicy, Range } from './DefaultRangePolicy.ts'
 import { getWithRange, type HeaderMetadata, type Transfer } from './getWithRange.ts'
-import { isSilence } from './silentServers.ts'
+import { isSilence } from './failingServers.ts'
 import { isLost } from './waitForNetwork.ts'
 
 /** A part fails after so many attempts in a row without new data. */
@@ -14,11 +14,11 @@ const MAX_PAUSE = 30_000
 /** Status codes of a server that is overloaded for a moment, such as by several parts at once. */
 const OVERLOADED = [429, 500, 502, 503, 504]
 
-/** One attempt to download a file from one URL, in several parts at once if the server allows it. */
+/** One attempt to download what a file lacks from one URL, in several parts at once if the server allows it. */
 export class DownloadJob {
-  /** Parts of the file that are downloaded: at first the whole file, without an end. It is split once the server has sent the size. */
+  /** Parts of the file that are downloaded: at first a single one, without an end. It is split once the server has sent the size. */
   private ranges: Range[] = []
-  private contentLength = 0
+  private size = 0
   private acceptsRanges = false
 
   /**
@@ -46,26 +46,28 @@ export class DownloadJob {
 
   /** Downloads all parts. Returns the error of each: first that of the part at the beginning of the file. */
   private async request(inParts: boolean): Promise<(Error | undefined)[]> {
-    const whole: Range = { start: 0, end: -1 }
-    this.ranges = [whole]
+    const missing: Range = { start: this.transfer.file.end, end: -1 }
+    this.ranges = [missing]
     const others: Promise<Error | undefined>[] = []
-    const first = await this.get(this.url, whole, ({ url, contentLength, acceptsRanges }) => {
+    const first = await this.get(this.url, missing, ({ url, size, acceptsRanges }) => {
       // An earlier request has already split the file.
-      if (whole.end !== -1) return
+      if (missing.end !== -1) return
       this.url = url
-      this.contentLength = contentLength
-      this.acceptsRanges = inParts && acceptsRanges && contentLength > 0
-      const parts = this.acceptsRanges ? this.rangePolicy.computeRanges(contentLength) : [{ start: 0, end: contentLength - 1 }]
-      whole.end = parts[0]!.end
-      for (const part of parts.slice(1)) {
-        this.ranges.push(part)
-        others.push(this.get(url, part, () => this.report(0)))
+      this.size = size
+      this.acceptsRanges = inParts && acceptsRanges && size > 0
+      const { start } = missing
+      const [part, ...parts] = this.acceptsRanges ? this.rangePolicy.computeRanges(size - start) : []
+      missing.end = part ? start + part.end : size - 1
+      for (const each of parts) {
+        const range = { start: start + each.start, end: start + each.end }
+        this.ranges.push(range)
+        others.push(this.get(url, range, () => this.report(0)))
       }
     })
     return [first, ...(await Promise.all(others))]
   }
 
-  /** Downloads a part. After a lost connection it continues there, or from the start if the server sends no parts. */
+  /** Downloads a part. After a lost connection it continues there, or from the start if the server may send no parts, and the file cannot be checked. */
   private async get(url: URL, range: Range, onHeaderMetadata: (metadata: HeaderMetadata) => void): Promise<Error | undefined> {
     const transfer = { ...this.transfer }
     const { file, abortSignal, isHurried, isPatient } = transfer
@@ -85,16 +87,16 @@ export class DownloadJob {
       else await sleep(PAUSE, undefined, { signal: abortSignal }).catch(() => {})
       transfer.bearsSilence = isSilence(error) && !isHurried && !getsOn
       if (this.acceptsRanges) continue
-      await file.clear()
-      Object.assign(range, { start: 0, end: -1 })
-      this.contentLength = 0
+      await file.tidy()
+      Object.assign(range, { start: file.end, end: -1 })
+      this.size = 0
     }
   }
 
   private readonly report = (chunkSize: number) => {
     let missing = 0
     for (const { start, end } of this.ranges) missing += end - start + 1
-    this.onProgress(this.url, chunkSize, this.contentLength - missing, this.contentLength)
+    this.onProgress(this.url, chunkSize, this.size - missing, this.size)
   }
 }
 

@@ -1,7 +1,7 @@
 import { dirname } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 import { handleOnlyNotFound } from '../../files/presence.ts'
-import { files, type OpenFile } from './fileAccess.ts'
+import { files, type Awaitable, type OpenFile } from './fileAccess.ts'
 import { RunningDigest } from './RunningDigest.ts'
 import { ChecksumValidator, type DownloadValidator } from './validators.ts'
 
@@ -14,60 +14,64 @@ const MAX_SURPLUS = 64 * 1024 * 1024
 /** The file that a download writes, in any order. */
 export class OutputFile {
   private digest?: RunningDigest
-  private size = 0
-
+  /** Size of the file in bytes, with gaps. */
+  private size: number
   private constructor(
     private readonly path: string,
     private readonly file: OpenFile,
     private readonly validator: DownloadValidator | undefined,
-    private readonly maxSize: number,
+    private readonly announcedSize: number,
+    /** Number of bytes from the start of the file to the first gap. */
+    public end: number,
   ) {
+    this.size = end
     this.startDigest()
   }
 
   /**
+   * Continues an incomplete file if there is one, and its content can be checked.
    * @param validator if it has a checksum, the digest is computed while the file is written
    * @param announcedSize in bytes; 0 if unknown
-   * @param goesOn whether to continue an incomplete file. This needs a checksum, as its content may be wrong
    */
-  static async create(path: string, validator?: DownloadValidator, announcedSize = 0, goesOn = false): Promise<OutputFile> {
-    const maxSize = announcedSize ? 2 * announcedSize + MAX_SURPLUS : Infinity
-    const left = goesOn && validator instanceof ChecksumValidator ? ((await files.getSize(path)) ?? 0) : 0
-    const isKept = left > 0 && left < announcedSize
-    const output = new OutputFile(path, isKept ? await files.open(path, 'r+') : await openWithFolder(path), validator, maxSize)
-    if (isKept) output.size = left
-    return output
-  }
-
-  /** Size of the file so far, in bytes. */
-  get end() {
-    return this.size
+  static async create(path: string, validator?: DownloadValidator, announcedSize = 0): Promise<OutputFile> {
+    const left = announcedSize && validator instanceof ChecksumValidator ? ((await files.getSize(path)) ?? 0) : 0
+    const isKept = left > 0 && left <= announcedSize
+    return new OutputFile(path, isKept ? await files.open(path, 'r+') : await openWithFolder(path), validator, announcedSize, isKept ? left : 0)
   }
 
   async write(chunks: Buffer[], position: number): Promise<void> {
     const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
-    if (position + length > this.maxSize) throw new InternalError('FileTooLargeError', `More comes for ${this.path} than was announced`)
+    if (this.announcedSize && position + length > 2 * this.announcedSize + MAX_SURPLUS)
+      throw new InternalError('FileTooLargeError', `More comes for ${this.path} than was announced`)
     // On a full disk, the system writes only a part, without an error. The next call fails.
     for (let written = 0; written < length;) {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]
       written += (await this.file.writev(rest, position + written)).bytesWritten
     }
     this.size = Math.max(this.size, position + length)
+    if (position <= this.end) this.end = Math.max(this.end, position + length)
     for (const chunk of chunks) {
       this.digest?.follow(chunk, position)
       position += chunk.length
     }
   }
 
+  /** Drops what cannot be continued: all behind the first gap, or the whole file if its content cannot be checked. */
+  async tidy(): Promise<void> {
+    if (!this.announcedSize || !this.digest) return this.clear()
+    if (this.size > this.end) await this.file.truncate(this.end)
+    this.size = this.end
+  }
+
   async clear(): Promise<void> {
     if (this.size === 0) return
     await this.file.truncate(0)
-    this.size = 0
+    this.size = this.end = 0
     this.startDigest()
   }
 
-  async sync(): Promise<void> {
-    if (this.size > SYNC_THRESHOLD) await this.file.datasync()
+  sync(): Awaitable<void> {
+    if (this.size > SYNC_THRESHOLD) return this.file.datasync()
   }
 
   async validate(url: string): Promise<void> {
@@ -75,8 +79,8 @@ export class OutputFile {
     else await this.validator?.validate(this.path, url)
   }
 
-  async close(): Promise<void> {
-    await this.file.close()
+  close(): Awaitable<void> {
+    return this.file.close()
   }
 
   private startDigest() {

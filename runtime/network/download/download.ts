@@ -10,11 +10,14 @@ import type { DownloadFileOptions, ProgressController } from './DownloadOptions.
 import { files } from './fileAccess.ts'
 import type { Transfer } from './getWithRange.ts'
 import { OutputFile } from './OutputFile.ts'
-import { noteOutcome, takeNext } from './silentServers.ts'
+import { noteOutcome, takeNext } from './failingServers.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
 import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
 const defaultRangePolicy = new DefaultRangePolicy()
+
+/** Status code of a server that has less of the file than what is already there. */
+const RANGE_ERROR = 416
 
 /** The step in which a download failed. */
 type Phase = 'open' | 'get' | 'datasync' | 'validate' | 'rename'
@@ -32,6 +35,7 @@ class FileDownload {
   private readonly pendingFile: string
   private readonly validator?: DownloadValidator
   private readonly begin = performance.now()
+  private phase: Phase = 'open'
 
   constructor(private readonly options: DownloadFileOptions) {
     this.urls = [options.url].flat()
@@ -42,44 +46,42 @@ class FileDownload {
   }
 
   async run(): Promise<void> {
-    if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
-    if (!this.options.skipPrevalidate && (await this.isAlreadyThere())) return
-    const checkedBy = this.options.skipRevalidate ? undefined : this.validator
-    const file = await this.during('open', () => OutputFile.create(this.pendingFile, checkedBy, this.options.expectedTotal))
+    const { abortSignal, skipPrevalidate, skipRevalidate, expectedTotal } = this.options
+    if (abortSignal?.aborted) throw new errors.RequestAbortedError()
     try {
-      await this.downloadFromAny(file)
+      if (!skipPrevalidate && (await this.isAlreadyThere())) return
+      const file = await OutputFile.create(this.pendingFile, skipRevalidate ? undefined : this.validator, expectedTotal)
+      try {
+        await this.downloadFromAny(file)
+      } catch (error) {
+        // What can be continued stays for the next attempt.
+        if (file.end === 0) await unlink(this.pendingFile).catch(() => {})
+        throw error
+      } finally {
+        await file.close()
+      }
+      this.phase = 'rename'
+      await this.moveIntoPlace()
     } catch (error) {
-      // The incomplete file is deleted, so the next attempt starts from the beginning.
-      await unlink(this.pendingFile).catch(() => {})
-      throw error
-    } finally {
-      await file.close()
+      throw this.describe(error)
     }
-    await this.moveIntoPlace()
   }
 
   private async isAlreadyThere(): Promise<boolean> {
     const { destination, expectedTotal, progressController } = this.options
-    if (await this.isGood(destination)) {
-      if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
-      return true
-    }
-    // The launcher may have ended after the last byte, before the file was moved.
-    if (!(await this.isGood(this.pendingFile))) return false
-    await this.moveIntoPlace()
+    if (!(await this.isGood(destination))) return false
+    if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
     return true
   }
 
   private async moveIntoPlace(): Promise<void> {
     const { destination } = this.options
-    await this.during('rename', async () => {
-      try {
-        await files.rename(this.pendingFile, destination)
-      } catch (error) {
-        // Another download of the same file may have finished first.
-        if (!(await this.isGood(destination))) throw error
-      }
-    })
+    try {
+      await files.rename(this.pendingFile, destination)
+    } catch (error) {
+      // Another download of the same file may have finished first.
+      if (!(await this.isGood(destination))) throw error
+    }
   }
 
   private async isGood(path: string): Promise<boolean> {
@@ -98,19 +100,31 @@ class FileDownload {
       const url = takeNext(urls)
       const isAgain = postponed.has(url)
       const isHurried = urls.length > 0 && !isAgain && url !== this.options.patientUrl
+      const { end } = file
       try {
         await this.downloadFrom(url, file, { isHurried, bearsSilence: isAgain })
         noteOutcome(url)
         return
       } catch (error) {
+        await file.tidy()
         if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
         noteOutcome(url, error)
-        if (!isLost(error) || !isHurried) {
-          failures.push(error)
-        } else if (!urls.includes(url)) {
-          postponed.add(url)
-          urls.push(url)
+        const { statusCode = RANGE_ERROR } = error as { statusCode?: number }
+        if (isLost(error)) {
+          if (isHurried && !urls.includes(url)) {
+            postponed.add(url)
+            urls.push(url)
+          }
+          if (isHurried) continue
+        } else if (statusCode === RANGE_ERROR) {
+          await file.clear()
+          // The beginning that was already there may have been wrong.
+          if (end > 0) {
+            urls.unshift(url)
+            continue
+          }
         }
+        failures.push(this.describe(error, url))
       }
     }
     if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
@@ -121,25 +135,26 @@ class FileDownload {
     const { headers, abortSignal, expectedTotal = 0, progressController, dispatcher, rangePolicy = defaultRangePolicy } = this.options
     const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl, ...patience }
     const report: ProgressController = (from, chunkSize, progress, total) => progressController?.(from, chunkSize, progress, total || expectedTotal)
-    const wasAway = () => waitForNetwork(this.options, this.begin)
-    await file.clear()
-    await this.during('get', () => new DownloadJob(new URL(url), transfer, rangePolicy, wasAway, report).run(), url)
-    // Both at once, as flushing the file needs the disk, and checking it the processor.
-    await Promise.all([this.during('datasync', () => file.sync(), url), this.during('validate', () => file.validate(url), url)])
+    this.phase = 'get'
+    // After the last byte, the launcher may have ended before the file was moved.
+    if (!file.end || file.end !== expectedTotal) {
+      await new DownloadJob(new URL(url), transfer, rangePolicy, () => waitForNetwork(this.options, this.begin), report).run()
+    }
+    this.phase = 'datasync'
+    await file.sync()
+    this.phase = 'validate'
+    await file.validate(url)
   }
 
-  /** Runs a step. Adds to its error which step and file failed, but keeps the error's own properties. */
-  private async during<Result>(phase: Phase, step: () => Result | Promise<Result>, url?: string): Promise<Result> {
-    try {
-      return await step()
-    } catch (error) {
-      const { destination, headers = {} } = this.options
-      const about = { phase, urls: this.urls, url, headers, destination, pendingFile: this.pendingFile }
-      for (const failure of flattenErrors([error]) as Error[]) {
-        Object.assign(failure, { ...about, ...failure })
-        Object.assign(failure, { headers: maskHeaders((failure as Error & typeof about).headers) })
-      }
-      throw error
+  /** Adds to an error which step and file failed, but keeps the error's own properties. */
+  private describe(error: unknown, url?: string): unknown {
+    const { urls, phase, pendingFile } = this
+    const { destination, headers = {} } = this.options
+    const about = { phase, urls, url, headers, destination, pendingFile }
+    for (const failure of flattenErrors([error]) as Error[]) {
+      Object.assign(failure, { ...about, ...failure })
+      Object.assign(failure, { headers: maskHeaders((failure as Error & typeof about).headers) })
     }
+    return error
   }
 }

@@ -2,10 +2,11 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { PoolStatus } from '#shared/network/PoolStatus'
 import { getSerializedError, type SerializedError } from '../../core/errors/getSerializedError.ts'
 import { noteHeard } from '../heardServers.ts'
-import type { NetworkSettings } from '../NetworkAgent.ts'
+import { NetworkAgent, type NetworkSettings } from '../NetworkAgent.ts'
+import { getSecureContext } from '../ProxyConnector.ts'
+import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
+import { downloadFiles } from './downloadFiles.ts'
 import type { DownloadListener, PlainFileOptions } from './DownloadOptions.ts'
-import type { FullDownloads } from './FullDownloads.ts'
-import { PlainDownloads } from './PlainDownloads.ts'
 
 const REPORT_INTERVAL = 100
 
@@ -39,31 +40,19 @@ interface DownloadReport {
 
 /** Creates the functions of a worker thread for downloads. */
 export function createDownloadThread(userAgent: string) {
-  let settings: NetworkSettings = { connectionLimit: 1, proxy: '' }
-  const runs = new Map<string, { controller: AbortController; plain: PlainDownloads }>()
-  let full: FullDownloads | undefined
-
-  /** Loads `FullDownloads` on demand: it is far more code than plain downloads need, and is rarely used. */
-  async function loadFullDownloads(): Promise<FullDownloads> {
-    const module = await import('./FullDownloads.ts')
-    full ??= new module.FullDownloads(userAgent)
-    full.agent.configure(settings)
-    return full
-  }
+  // The first connection needs it, and the thread has time until the files are known.
+  getSecureContext()
+  const agent = new NetworkAgent(userAgent)
+  const rangePolicy = new DefaultRangePolicy(Infinity)
+  const runs = new Map<string, AbortController>()
 
   return {
-    configure(changed: NetworkSettings) {
-      settings = changed
-      full?.agent.configure(changed)
-    },
-    async removePool(origin: string) {
-      for (const { plain } of runs.values()) plain.closeConnections(origin)
-      await full?.agent.pools.remove(origin)
-    },
-    abort: (run: string) => runs.get(run)?.controller.abort(),
+    configure: (settings: NetworkSettings) => agent.configure(settings),
+    removePool: (origin: string) => agent.pools.remove(origin),
+    abort: (run: string) => runs.get(run)?.abort(),
 
-    async *download(run: string, list: PlainFileOptions[], current: NetworkSettings, known: string[] = []): AsyncGenerator<DownloadReport, void> {
-      this.configure(current)
+    async *download(run: string, list: PlainFileOptions[], settings: NetworkSettings, known: string[] = []): AsyncGenerator<DownloadReport, void> {
+      agent.configure(settings)
       known.forEach(noteHeard)
       let report = createReport()
       const listener: DownloadListener = {
@@ -80,34 +69,13 @@ export function createDownloadThread(userAgent: string) {
         },
       }
       const controller = new AbortController()
-      const begin = performance.now()
-      const wasAway = async (file: PlainFileOptions) => (await loadFullDownloads()).wasAway(file, begin, controller.signal, listener.onWaiting)
-      const plain = new PlainDownloads(list, () => ({ ...settings, userAgent }), controller.signal, listener, wasAway)
-      runs.set(run, { controller, plain })
-
-      async function downloadAll() {
-        const left = await plain.run()
-        if (left.length === 0) return
-        await (
-          await loadFullDownloads()
-        ).run(
-          left.map((index) => list[index]!),
-          controller.signal,
-          {
-            onProgress: (place, ...progress) => listener.onProgress(left[place]!, ...progress),
-            onData: listener.onData,
-            onWaiting: listener.onWaiting,
-            onFinished: (place) => listener.onFinished(left[place]!),
-            onFailed: (place, error) => listener.onFailed(left[place]!, error),
-          },
-        )
-      }
-
-      const end = downloadAll().then(() => true)
+      runs.set(run, controller)
+      const files = list.map((file) => ({ ...file, dispatcher: agent, rangePolicy }))
+      const end = downloadFiles(files, () => agent.connectionLimit, controller.signal, listener).then(() => true)
       try {
         for (let isDone = false; !isDone;) {
           isDone = await Promise.race([end, sleep(REPORT_INTERVAL, false)])
-          const next = { ...report, pools: { ...plain.getStatus(), ...full?.agent.pools.getStatus() } }
+          const next = { ...report, pools: agent.pools.getStatus() }
           report = createReport()
           yield next
         }

@@ -5,7 +5,8 @@ import { isMainThread } from 'node:worker_threads'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { rename, renameSync } from '../../files/rename.js'
 
-type Awaitable<Value> = Value | Promise<Value>
+/** A value that arrives at once or later. */
+export type Awaitable<Value> = Value | Promise<Value>
 
 /** The methods of an open file that downloads need. */
 export interface OpenFile {

@@ -21,8 +21,8 @@ export interface Transfer {
 export interface HeaderMetadata {
   /** URL of the file after redirects. */
   url: URL
-  /** Size of the answer's body in bytes; 0 if unknown. */
-  contentLength: number
+  /** Size of the file in bytes; 0 if unknown. */
+  size: number
   acceptsRanges: boolean
 }
 
@@ -34,8 +34,8 @@ const WRITE_SIZE = 512 * 1024
 const MAX_WAITING_SIZE = 2 * 1024 * 1024
 
 /**
- * Downloads a range to its position in the file, or the whole file if the range has no end. `range.start` advances with each
- * byte received. If `range.end` is set meanwhile, the download stops there.
+ * Downloads a range to its position in the file. `range.start` advances with each byte received. If `range.end` is set
+ * meanwhile, the download stops there. Without an end, the server may also send the whole file.
  *
  * @param onReceived called with the size of each chunk, and with 0 at the end
  * @returns the error, if there was one; never rejects
@@ -63,7 +63,7 @@ export function getWithRange(
       origin: url.origin,
       path: url.pathname + url.search,
       method: 'GET',
-      headers: range.end === -1 ? headers : { ...headers, range: `bytes=${range.start}-${range.end}` },
+      headers: range.end === -1 && !range.start ? headers : { ...headers, range: `bytes=${range.start}-${range.end === -1 ? '' : range.end}` },
       ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : !transfer.bearsSilence && { silenceTimeout: SILENCE_TIMEOUT }),
     }
     try {
@@ -76,7 +76,6 @@ export function getWithRange(
 
 /** Writes the body of an answer to its position in the file. */
 class BodyReceiver implements Dispatcher.DispatchHandler {
-  private readonly isPart: boolean
   private controller?: Dispatcher.DispatchController
   private history?: URL[]
   /** Received data that is not written yet. It ends at `range.start`. */
@@ -93,9 +92,7 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     private readonly onHeaderMetadata: (metadata: HeaderMetadata) => void,
     private readonly onReceived: (chunkSize: number) => void,
     private readonly onEnd: (error?: Error) => void,
-  ) {
-    this.isPart = range.end !== -1
-  }
+  ) {}
 
   /** Accepts no more data. Without an error, the range is complete. */
   stop(error?: Error) {
@@ -115,13 +112,13 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     if (statusCode === 203 || statusCode >= 300) {
       return this.stop(new errors.ResponseError(`The server answered with status ${statusCode}`, statusCode, { headers }))
     }
-    if (this.isPart) {
-      const start = /^bytes (\d+)-/.exec(headers['content-range'] ?? '')?.[1] ?? 'the whole file'
-      if (start !== `${this.range.start}`) return this.stop(new Error(`Range mismatch. ${this.range.start} !== ${start}`))
-    }
-    const acceptsRanges = headers['accept-ranges'] === 'bytes'
+    const { range } = this
+    const start = Number(/^bytes (\d+)-/.exec(headers['content-range'] ?? '')?.[1] ?? 0)
+    if (range.end === -1 && start === 0) range.start = 0
+    if (start !== range.start) return this.stop(new Error(`Range mismatch. ${range.start} !== ${start}`))
     const contentLength = Number.parseInt(headers['content-length'] ?? '') || 0
-    this.onHeaderMetadata({ url: this.history?.at(-1) ?? this.url, contentLength, acceptsRanges })
+    const acceptsRanges = headers['accept-ranges'] === 'bytes' || start > 0
+    this.onHeaderMetadata({ url: this.history?.at(-1) ?? this.url, size: contentLength && start + contentLength, acceptsRanges })
   }
 
   onResponseData(controller: Dispatcher.DispatchController, chunk: Buffer) {

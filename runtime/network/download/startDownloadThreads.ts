@@ -7,6 +7,9 @@ import type { DownloadThread } from './downloadThread.ts'
 /** Maximum number of threads for downloads. With more, the network or the disk is the limit. */
 const MAX_THREADS = 3
 
+/** Limit for new objects in each thread, in MB. With more, received data would no longer be in the processor's cache when it is written. */
+const MAX_YOUNG_SIZE = 6
+
 /**
  * Creates the threads for very many files. Each starts when it is first called.
  * @param program path of the worker's built script
@@ -17,7 +20,7 @@ export function startDownloadThreads(app: Pick<LauncherApp, 'getLogger' | 'regis
       (options) => new Worker(program, options),
       { methods: ['download', 'abort', 'configure', 'removePool'], asyncGenerators: ['download'] },
       app.getLogger('DownloadWorker'),
-      { workerData: { userAgent: app.userAgent } },
+      { workerData: { userAgent: app.userAgent }, resourceLimits: { maxYoungGenerationSizeMb: MAX_YOUNG_SIZE } },
     )
     app.registryDisposer(dispose)
     return thread
