@@ -28,17 +28,21 @@ export interface ProbeOption {
   isProbe?: boolean
 }
 
+/** A connection, with its running request. */
+interface Connection {
+  readonly client: Client
+  exchange?: Exchange
+  /** Whether it has already answered a request, so that the server may have closed it since. */
+  isReused?: boolean
+  /** Whether it gets no further request, as it has failed or was opened for an `isProbe` request. */
+  isSpent?: boolean
+}
+
 /** The connections to one origin, each with one request at a time. Unlike the HTTP client's own pool, the limit can change. */
 export class ConnectionPool {
-  private readonly clients = new Set<Client>()
-  private readonly free: Client[] = []
+  private readonly connections = new Set<Connection>()
+  private readonly free: Connection[] = []
   private readonly queue: QueuedRequest[] = []
-  /** Clients whose connection has already answered a request, so that the server may have closed it since. */
-  private readonly reused = new WeakSet<Client>()
-  /** Clients that get no further request: their connection has failed, or was opened for an `isProbe` request. */
-  private readonly failed = new WeakSet<Client>()
-  /** The running requests with a `silenceTimeout`. */
-  private readonly watched = new Set<Exchange>()
   private silenceTimer?: NodeJS.Timeout
   /** Up to this number, connections are opened without a delay. */
   private worthwhile = FIRST_CONNECTIONS
@@ -58,7 +62,8 @@ export class ConnectionPool {
 
   get status(): PoolStatus {
     const status = { connected: 0, free: 0, pending: this.queue.length, queued: this.queue.length, running: 0, size: 0 }
-    for (const { stats } of this.clients) {
+    for (const { client } of this.connections) {
+      const { stats } = client
       status.pending += stats.pending
       status.running += stats.running
       if (stats.connected) status.connected++
@@ -76,9 +81,7 @@ export class ConnectionPool {
 
   dispatch(options: Dispatcher.DispatchOptions & ProbeOption, handler: Dispatcher.DispatchHandler): void {
     if (options.isProbe) {
-      const client = this.open()
-      this.failed.add(client)
-      return this.send(client, { options, handler })
+      return this.send(this.open({ isSpent: true }), { options, handler })
     }
     this.queue.push({ options, handler })
     this.serveQueue()
@@ -87,21 +90,21 @@ export class ConnectionPool {
   /** Closes the connections once all requests have been answered. */
   async close(): Promise<void> {
     if (this.queue.length > 0) await new Promise<void>((resolve) => (this.onEmptyQueue = resolve))
-    await Promise.all([...this.clients].map((client) => client.close()))
+    await Promise.all([...this.connections].map(({ client }) => client.close()))
   }
 
   /** Closes the connections. Unanswered requests fail. */
   async destroy(): Promise<void> {
     const error = new errors.ClientDestroyedError()
     for (const { handler } of this.queue.splice(0)) handler.onResponseError?.(null!, error)
-    await Promise.all([...this.clients].map((client) => client.destroy(error)))
+    await Promise.all([...this.connections].map(({ client }) => client.destroy(error)))
   }
 
   private serveQueue() {
-    while (this.queue.length > 0 && this.clients.size - this.free.length < this.getLimit()) {
-      const client = this.free.pop() ?? (this.clients.size < this.worthwhile ? this.open() : undefined)
-      if (!client) return this.growLater()
-      this.send(client, this.queue.shift()!)
+    while (this.queue.length > 0 && this.connections.size - this.free.length < this.getLimit()) {
+      const connection = this.free.pop() ?? (this.connections.size < this.worthwhile ? this.open() : undefined)
+      if (!connection) return this.growLater()
+      this.send(connection, this.queue.shift()!)
     }
     if (this.queue.length === 0) this.onEmptyQueue?.()
   }
@@ -112,64 +115,67 @@ export class ConnectionPool {
     this.growthTimer = setTimeout(() => {
       this.growthTimer = undefined
       const isBusy = performance.eventLoopUtilization(before).utilization > BUSY
-      if (!isBusy) this.worthwhile = this.clients.size + this.queue.length
+      if (!isBusy) this.worthwhile = this.connections.size + this.queue.length
       this.serveQueue()
     }, GROWTH_INTERVAL)
   }
 
-  private open(): Client {
-    const client = new Client(this.origin, this.clientOptions)
-    const forget = () => void this.reused.delete(client)
-    client.on('connect', forget).on('disconnect', forget)
-    // If the certificate is for another name, undici counts the failed request as running for ever, and sends no other.
-    client.on('connectionError', () => this.failed.add(client))
-    this.clients.add(client)
-    return client
+  private open(manner: Partial<Connection> = {}): Connection {
+    const connection: Connection = { ...manner, client: new Client(this.origin, this.clientOptions) }
+    const forget = () => void (connection.isReused = false)
+    connection.client
+      .on('connect', forget)
+      .on('disconnect', forget)
+      // If the certificate is for another name, undici counts the failed request as running for ever, and sends no other.
+      .on('connectionError', () => (connection.isSpent = true))
+    this.connections.add(connection)
+    return connection
   }
 
-  private send(client: Client, request: QueuedRequest) {
+  private send(connection: Connection, request: QueuedRequest) {
     const { options, handler } = request
-    const exchange = new Exchange(handler, this.origin, client, options.silenceTimeout, (error) => {
-      this.watched.delete(exchange)
+    const exchange = new Exchange(handler, this.origin, options.silenceTimeout, (error) => {
       // The server may have closed the idle connection just before this request arrived.
-      const isLost = this.reused.delete(client) && !exchange.isAnswered && isRepeatable(options) && isClosedConnection(error)
+      const isLost = connection.isReused && !exchange.isAnswered && isRepeatable(options) && isClosedConnection(error)
+      connection.exchange = undefined
+      connection.isReused = !error
       if (isLost) this.queue.unshift(request)
       else if (error) handler.onResponseError?.(exchange.controller, error)
-      else this.reused.add(client)
       // The client accepts the next request only after this callback has returned.
-      queueMicrotask(() => this.release(client))
+      queueMicrotask(() => this.release(connection))
     })
-    if (options.silenceTimeout) {
-      this.watched.add(exchange)
-      this.silenceTimer ??= setInterval(() => this.lookForSilence(), LOOK_INTERVAL)
-    }
-    client.dispatch(options, exchange)
+    connection.exchange = exchange
+    this.silenceTimer ??= setInterval(() => this.lookForSilence(), LOOK_INTERVAL)
+    connection.client.dispatch(options, exchange)
   }
 
   private lookForSilence() {
+    const running = [...this.connections].filter(({ exchange }) => exchange)
+    if (running.length === 0) {
+      clearInterval(this.silenceTimer)
+      this.silenceTimer = undefined
+    }
+    if (!running.some(({ exchange }) => exchange!.isSilent)) return
     // Abort all requests together: data on the first new connection would hide that the others are dead.
-    const silent = [...this.watched].some((exchange) => exchange.isSilent) ? [...this.watched] : []
-    for (const { client } of silent) {
-      this.failed.add(client)
-      void client.destroy(new errors.HeadersTimeoutError())
+    for (const connection of running) {
+      if (connection.exchange!.silenceTimeout === Infinity) continue
+      connection.isSpent = true
+      void connection.client.destroy(new errors.HeadersTimeoutError())
     }
     // Idle connections to a silent server are probably dead, too.
-    if (silent.length > 0) for (const idle of this.free.splice(0)) this.drop(idle)
-    if (this.watched.size > 0) return
-    clearInterval(this.silenceTimer)
-    this.silenceTimer = undefined
+    for (const idle of this.free.splice(0)) this.drop(idle)
   }
 
-  private release(client: Client) {
-    if (this.failed.has(client)) this.drop(client)
-    else this.free.push(client)
+  private release(connection: Connection) {
+    if (connection.isSpent) this.drop(connection)
+    else this.free.push(connection)
     this.serveQueue()
-    if (this.free.length === this.clients.size) this.onDrain()
+    if (this.free.length === this.connections.size) this.onDrain()
   }
 
-  private drop(client: Client) {
-    this.clients.delete(client)
-    void client.destroy()
+  private drop(connection: Connection) {
+    this.connections.delete(connection)
+    void connection.client.destroy()
   }
 }
 
@@ -192,8 +198,7 @@ class Exchange implements Dispatcher.DispatchHandler {
   constructor(
     private readonly handler: Dispatcher.DispatchHandler,
     private readonly origin: string,
-    readonly client: Client,
-    private readonly silenceTimeout = Infinity,
+    readonly silenceTimeout = Infinity,
     private readonly onEnd: (error?: Error) => void,
   ) {}
 
