@@ -4,8 +4,8 @@ import { getSilence, noteHeard } from './heardServers.ts'
 import { Client, errors, type Dispatcher } from './undici.ts'
 
 /**
- * A secure connection costs far more than a small file, so only the first few are opened at once. More follow if requests still
- * wait after `GROWTH_INTERVAL` ms while this thread is busy for less than the share `BUSY`: then the network is the slow part.
+ * A secure connection costs far more than a small file, so only the first few are opened at once. Their number doubles if requests
+ * still wait after `GROWTH_INTERVAL` ms while this thread is busy for less than the share `BUSY`: then the network is the slow part.
  */
 const FIRST_CONNECTIONS = 6
 const GROWTH_INTERVAL = 50
@@ -115,7 +115,7 @@ export class ConnectionPool {
     this.growthTimer = setTimeout(() => {
       this.growthTimer = undefined
       const isBusy = performance.eventLoopUtilization(before).utilization > BUSY
-      if (!isBusy) this.worthwhile = this.connections.size + this.queue.length
+      if (!isBusy) this.worthwhile *= 2
       this.serveQueue()
     }, GROWTH_INTERVAL)
   }

@@ -22,6 +22,7 @@ export class RunningDigest {
   /** Returns the digest of the whole file in lower-case hexadecimal digits. */
   async finish(file: OpenFile, size: number): Promise<string> {
     const length = Math.min(size - this.position, READ_SIZE)
+    if (length <= 0) return this.hash.digest('hex')
     // Two buffers, so that the next piece is read while one is hashed.
     const buffers = [Buffer.allocUnsafe(length), Buffer.allocUnsafe(length)]
     const read = async (position: number) => {
@@ -29,9 +30,9 @@ export class RunningDigest {
       const { bytesRead } = await file.read(buffer, 0, length, position)
       return buffer.subarray(0, bytesRead)
     }
-    let next = length > 0 ? read(this.position) : undefined
+    let next: Promise<Buffer> | undefined = read(this.position)
     while (next) {
-      const piece = await next
+      const piece: Buffer = await next
       const position = this.position + piece.length
       next = piece.length > 0 && position < size ? read(position) : undefined
       this.follow(piece, this.position)

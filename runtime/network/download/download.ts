@@ -46,10 +46,13 @@ class FileDownload {
   }
 
   async run(): Promise<void> {
-    const { abortSignal, skipPrevalidate, skipRevalidate, expectedTotal } = this.options
+    const { abortSignal, destination, skipPrevalidate, skipRevalidate, expectedTotal, progressController } = this.options
     if (abortSignal?.aborted) throw new errors.RequestAbortedError()
     try {
-      if (!skipPrevalidate && (await this.isAlreadyThere())) return
+      if (!skipPrevalidate && (await this.isGood(destination))) {
+        if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
+        return
+      }
       const file = await OutputFile.create(this.pendingFile, skipRevalidate ? undefined : this.validator, expectedTotal)
       try {
         await this.downloadFromAny(file)
@@ -65,13 +68,6 @@ class FileDownload {
     } catch (error) {
       throw this.describe(error)
     }
-  }
-
-  private async isAlreadyThere(): Promise<boolean> {
-    const { destination, expectedTotal, progressController } = this.options
-    if (!(await this.isGood(destination))) return false
-    if (expectedTotal) progressController?.(new URL(this.urls[0]!), 0, expectedTotal, expectedTotal)
-    return true
   }
 
   private async moveIntoPlace(): Promise<void> {

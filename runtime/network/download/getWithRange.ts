@@ -29,7 +29,7 @@ export interface HeaderMetadata {
 /** Timeout for silence on all connections to a server, in ms. When the network changes, they die without an error. */
 const SILENCE_TIMEOUT = 10_000
 /** Number of bytes that are written at once. Received chunks are joined to this size, since each write has a cost. */
-const WRITE_SIZE = 512 * 1024
+const WRITE_SIZE = 64 * 1024
 /** Maximum number of received bytes that wait for the disk. With more, the server has to wait. */
 const MAX_WAITING_SIZE = 2 * 1024 * 1024
 
@@ -52,12 +52,13 @@ export function getWithRange(
     if (abortSignal?.aborted) return resolve(new errors.RequestAbortedError())
 
     const receiver = new BodyReceiver(url, range, transfer.file, onHeaderMetadata, onReceived, (error) => {
-      abortSignal?.removeEventListener('abort', abort)
+      abortSignal?.removeEventListener('abort', listener)
+      listener.receiver = undefined
       onReceived(0)
       resolve(error)
     })
-    const abort = () => receiver.stop(new errors.RequestAbortedError())
-    abortSignal?.addEventListener('abort', abort)
+    const listener = new AbortListener(receiver)
+    abortSignal?.addEventListener('abort', listener)
 
     const options: Dispatcher.DispatchOptions & SilenceOption = {
       origin: url.origin,
@@ -72,6 +73,15 @@ export function getWithRange(
       receiver.stop(error as Error)
     }
   })
+}
+
+/** Stops a request when its signal is aborted. Removed listeners stay in memory for a while, so the request is taken from them. */
+class AbortListener {
+  constructor(public receiver?: BodyReceiver) {}
+
+  handleEvent() {
+    this.receiver?.stop(new errors.RequestAbortedError())
+  }
 }
 
 /** Writes the body of an answer to its position in the file. */

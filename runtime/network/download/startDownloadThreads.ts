@@ -8,7 +8,7 @@ import type { DownloadThread } from './downloadThread.ts'
 const MAX_THREADS = 3
 
 /** Limit for new objects in each thread, in MB. With more, received data would no longer be in the processor's cache when it is written. */
-const MAX_YOUNG_SIZE = 6
+const MAX_YOUNG_SIZE = 3
 
 /**
  * Creates the threads for very many files. Each starts when it is first called.
