@@ -4,8 +4,9 @@ import { getSilence, noteHeard } from './heardServers.ts'
 import { Client, errors, type Dispatcher } from './undici.ts'
 
 /**
- * A secure connection costs far more than a small file, so only the first few are opened at once. Their number doubles if requests
- * still wait after `GROWTH_INTERVAL` ms while this thread is busy for less than the share `BUSY`: then the network is the slow part.
+ * A secure connection costs far more than a small file, so only the first few are opened at once. Their number doubles if
+ * requests still wait after `GROWTH_INTERVAL` ms while this thread is busy for less than the share `BUSY`: then the network is
+ * the slow part.
  */
 const FIRST_CONNECTIONS = 6
 const GROWTH_INTERVAL = 50
@@ -80,9 +81,7 @@ export class ConnectionPool {
   }
 
   dispatch(options: Dispatcher.DispatchOptions & ProbeOption, handler: Dispatcher.DispatchHandler): void {
-    if (options.isProbe) {
-      return this.send(this.open({ isSpent: true }), { options, handler })
-    }
+    if (options.isProbe) return this.send(this.open({ isSpent: true }), { options, handler })
     this.queue.push({ options, handler })
     this.serveQueue()
   }
@@ -145,7 +144,7 @@ export class ConnectionPool {
       queueMicrotask(() => this.release(connection))
     })
     connection.exchange = exchange
-    this.silenceTimer ??= setInterval(() => this.lookForSilence(), LOOK_INTERVAL)
+    this.silenceTimer ??= setInterval(() => this.lookForSilence(), LOOK_INTERVAL).unref()
     connection.client.dispatch(options, exchange)
   }
 

@@ -208,6 +208,18 @@ test('a good file that is there, or only has to be moved, is not downloaded agai
   expect(progressController.mock.calls).toEqual([[new URL(file.url), 0, 7, 7]])
 })
 
+test.each([
+  ['right', 'con', ['/small bytes=3-']],
+  ['wrong', 'xyz', ['/small bytes=3-', '/small whole']],
+])('an incomplete file whose beginning is %s ends up right', async (_state, beginning, requests) => {
+  const file = world.offer('http://files.test/small', 'content')
+  destination = join(folder, 'file')
+  writeFileSync(`${destination}.pending`, beginning)
+  await get({ url: file.url, validator: sha1(file.sha1), expectedTotal: 7 })
+  expect(readFileSync(destination, 'utf8')).toBe('content')
+  expect(asked()).toEqual(requests)
+})
+
 test('an aborted download stops at once and tries no other address', async () => {
   const file = world.offer('http://files.test/slow', randomBytes(3 * MiB))
   world.disturb(/slow/, { delay: 60_000 })

@@ -7,16 +7,16 @@ import { errors } from '../undici.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { DownloadJob } from './DownloadJob.ts'
 import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
+import { noteOutcome, takeNext } from './failingServers.ts'
 import { files } from './fileAccess.ts'
 import type { Transfer } from './getWithRange.ts'
 import { OutputFile } from './OutputFile.ts'
-import { noteOutcome, takeNext } from './failingServers.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
 import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
 const defaultRangePolicy = new DefaultRangePolicy()
 
-/** Status code of a server that has less of the file than what is already there. */
+/** Status code of a server whose file is shorter than what is already there. */
 const RANGE_ERROR = 416
 
 /** The step in which a download failed. */
@@ -106,15 +106,16 @@ class FileDownload {
         if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
         noteOutcome(url, error)
         const { statusCode = RANGE_ERROR } = error as { statusCode?: number }
-        if (isLost(error)) {
-          if (isHurried && !urls.includes(url)) {
+        if (isLost(error) && isHurried) {
+          if (!urls.includes(url)) {
             postponed.add(url)
             urls.push(url)
           }
-          if (isHurried) continue
-        } else if (statusCode === RANGE_ERROR) {
+          continue
+        }
+        if (!isLost(error) && statusCode === RANGE_ERROR) {
           await file.clear()
-          // The beginning that was already there may have been wrong.
+          // The beginning from an earlier attempt may be wrong, so ask the same server for the whole file.
           if (end > 0) {
             urls.unshift(url)
             continue

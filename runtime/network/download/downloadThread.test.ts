@@ -147,9 +147,12 @@ test.each(['breaks', 'changes'])('many files arrive, and none is fetched again t
   expect(server.asked.length).toBeLessThanOrEqual(80 + 4)
 })
 
-test('many files do not each wait for a silent mirror', async () => {
+test.each(['keeps silent', 'breaks off'])('many files do not each ask a mirror that %s', async (manner) => {
   const asked: string[] = []
-  const mirror = createServer(({ method }) => void asked.push(method!))
+  const mirror = createServer(({ method, socket }) => {
+    asked.push(method!)
+    if (manner === 'breaks off') socket.destroy()
+  })
   onTestFinished(() => void mirror.close().closeAllConnections())
   await once(mirror.listen(0, '127.0.0.1'), 'listening')
   const contents = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`file-${index}`, randomBytes(1000)]))

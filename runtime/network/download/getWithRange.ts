@@ -28,7 +28,10 @@ export interface HeaderMetadata {
 
 /** Timeout for silence on all connections to a server, in ms. When the network changes, they die without an error. */
 const SILENCE_TIMEOUT = 10_000
-/** Number of bytes that are written at once. Received chunks are joined to this size, since each write has a cost. */
+/**
+ * Number of bytes that are written at once. Received chunks are joined to this size, since each write has a cost. With more, they
+ * would no longer be in the processor's cache.
+ */
 const WRITE_SIZE = 64 * 1024
 /** Maximum number of received bytes that wait for the disk. With more, the server has to wait. */
 const MAX_WAITING_SIZE = 2 * 1024 * 1024
@@ -60,11 +63,12 @@ export function getWithRange(
     const listener = new AbortListener(receiver)
     abortSignal?.addEventListener('abort', listener)
 
+    const last = range.end === -1 ? '' : range.end
     const options: Dispatcher.DispatchOptions & SilenceOption = {
       origin: url.origin,
       path: url.pathname + url.search,
       method: 'GET',
-      headers: range.end === -1 && !range.start ? headers : { ...headers, range: `bytes=${range.start}-${range.end === -1 ? '' : range.end}` },
+      headers: range.start || last ? { ...headers, range: `bytes=${range.start}-${last}` } : headers,
       ...(transfer.isPatient ? { headersTimeout: 0, bodyTimeout: 0 } : !transfer.bearsSilence && { silenceTimeout: SILENCE_TIMEOUT }),
     }
     try {
@@ -75,7 +79,7 @@ export function getWithRange(
   })
 }
 
-/** Stops a request when its signal is aborted. Removed listeners stay in memory for a while, so the request is taken from them. */
+/** Stops a request when its signal is aborted. Node keeps removed listeners in memory for a while, so `receiver` is removed, too. */
 class AbortListener {
   constructor(public receiver?: BodyReceiver) {}
 
