@@ -9,7 +9,7 @@ const CONNECT_TIMEOUT = 25_000
 
 let secureContext: SecureContext | undefined
 
-/** Settings for secure connections. Created once, and only when needed: reading the trusted certificate authorities blocks the thread. */
+/** Settings for secure connections. Created when first needed, as reading the trusted certificate authorities takes long. */
 export const getSecureContext = () => (secureContext ??= createSecureContext())
 
 const connectOptions = {

@@ -16,7 +16,7 @@ const OVERLOADED = [429, 500, 502, 503, 504]
 
 /** One attempt to download what a file lacks from one URL, in several parts at once if the server allows it. */
 export class DownloadJob {
-  /** Parts of the file that are downloaded: at first a single one, without an end. It is split once the server has sent the size. */
+  /** Parts that are downloaded: at first a single one, without an end. It is split once the server has sent the size. */
   private ranges: Range[] = []
   private size = 0
   private acceptsRanges = false
@@ -67,7 +67,7 @@ export class DownloadJob {
     return [first, ...(await Promise.all(others))]
   }
 
-  /** Downloads a part. After a lost connection it continues there, or from the start if the server may send no parts, and the file cannot be checked. */
+  /** Downloads a part. After a lost connection it continues there if the server sends parts, or if the file can be checked. */
   private async get(url: URL, range: Range, onHeaderMetadata: (metadata: HeaderMetadata) => void): Promise<Error | undefined> {
     const transfer = { ...this.transfer }
     const { file, abortSignal, isHurried, isPatient } = transfer

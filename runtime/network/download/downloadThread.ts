@@ -40,9 +40,10 @@ interface DownloadReport {
 
 /** Creates the functions of a worker thread for downloads. */
 export function createDownloadThread(userAgent: string) {
-  // The first connection needs it, and the thread has time until the files are known.
+  // Created now, as it takes long, and the thread has time until the files are known.
   getSecureContext()
   const agent = new NetworkAgent(userAgent)
+  // Files are not split, as there are enough of them for all connections.
   const rangePolicy = new DefaultRangePolicy(Infinity)
   const runs = new Map<string, AbortController>()
 

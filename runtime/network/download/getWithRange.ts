@@ -79,7 +79,10 @@ export function getWithRange(
   })
 }
 
-/** Stops a request when its signal is aborted. Node keeps removed listeners in memory for a while, so `receiver` is removed, too. */
+/**
+ * Stops a request when its signal is aborted. Node keeps removed listeners in memory for a while, so `receiver` is cleared at the
+ * end.
+ */
 class AbortListener {
   constructor(public receiver?: BodyReceiver) {}
 

@@ -7,7 +7,7 @@ import type { DownloadThread } from './downloadThread.ts'
 /** Maximum number of threads for downloads. With more, the network or the disk is the limit. */
 const MAX_THREADS = 3
 
-/** Limit for new objects in each thread, in MB. With more, received data would no longer be in the processor's cache when it is written. */
+/** Limit for new objects in each thread, in MB. With more, the received data would outgrow the processor's cache. */
 const MAX_YOUNG_SIZE = 3
 
 /**
