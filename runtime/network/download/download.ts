@@ -138,9 +138,12 @@ class FileDownload {
       await new DownloadJob(new URL(url), transfer, rangePolicy, () => waitForNetwork(this.options, this.begin), report).run()
     }
     this.phase = 'datasync'
+    // Both at once, as flushing the file needs the disk, and checking it the processor.
+    const check = file.validate(url)
+    check.catch(() => {})
     await file.sync()
     this.phase = 'validate'
-    await file.validate(url)
+    await check
   }
 
   /** Adds to an error which step and file failed, but keeps the error's own properties. */
