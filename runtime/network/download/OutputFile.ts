@@ -64,7 +64,6 @@ export class OutputFile {
   }
 
   async clear(): Promise<void> {
-    if (this.size === 0) return
     await this.file.truncate(0)
     this.size = this.end = 0
     this.startDigest()

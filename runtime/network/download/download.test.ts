@@ -118,7 +118,8 @@ describe('mirrors', () => {
   test('one address after another is tried until one gives the right file', async () => {
     const right = world.offer('http://official.test/file', randomBytes(3 * MiB))
     world.offer('http://old.test/file', randomBytes(5 * MiB))
-    const urls = ['http://missing.test/file', 'no address', 'http://official.test/nothing', 'http://old.test/file', right.url]
+    world.offer('http://empty.test/', '')
+    const urls = ['http://missing.test/file', 'no address', 'http://official.test/nothing', 'http://old.test/file', 'http://empty.test/', right.url]
     await get({ url: urls, validator: sha1(right.sha1) })
     expect(digest(readFileSync(destination))).toBe(right.sha1)
   })
