@@ -48,6 +48,8 @@ export class OutputFile {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]
       written += (await this.file.writev(rest, position + written)).bytesWritten
     }
+    // Instead of continuing the file, the server may have sent all of it.
+    if (position === 0 && this.end > 0) this.startDigest()
     this.size = Math.max(this.size, position + length)
     if (position <= this.end) this.end = Math.max(this.end, position + length)
     for (const chunk of chunks) {

@@ -179,6 +179,14 @@ describe('servers that know no parts', () => {
     expect(readFileSync(destination, 'utf8')).toBe('first half, second half')
   })
 
+  test('cannot spoil a file whose beginning came from another address', async () => {
+    world.on('cut.test', () => ({ headers: { 'accept-ranges': 'none' }, body: 'content', cutAfter: 3 }))
+    world.on('damaged.test', () => ({ status: 201, headers: { 'accept-ranges': 'none' }, body: 'xyztent' }))
+    const right = world.offer('http://files.test/right', 'content')
+    await get({ url: ['http://cut.test/', 'http://damaged.test/', right.url], validator: sha1(right.sha1), expectedTotal: 7 })
+    expect(readFileSync(destination, 'utf8')).toBe('content')
+  })
+
   test('get one request', async () => {
     const content = randomBytes(5 * MiB)
     world.on('plain.test', () => ({ headers: { 'accept-ranges': 'none' }, body: content }))
