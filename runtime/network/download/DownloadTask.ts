@@ -3,7 +3,7 @@ import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
 import { takeTurns } from './takeTurns.ts'
 
-/** Downloads one file. When resumed, it starts again, unless the file is complete. */
+/** Downloads one file. When resumed, it continues if size and digest of the file are known, and otherwise starts again. */
 export class DownloadTask extends SignalTask<void> {
   constructor(readonly options: DownloadFileOptions) {
     super()
