@@ -79,7 +79,14 @@ journey('a game runs as a server with one of its worlds, until it is stopped, an
 
     // Changes of `server.properties` by hand replace the values from the dialog.
     writeFileSync(join(path, 'server/server.properties'), read('server.properties').replace('25570', '25571'))
-    await choose(launcher, 'Launch localhost server')
+    // A menu that is opened before the page knows of the server's end still offers to stop it.
+    const openMenu = async () => {
+      await page.keyboard.press('Escape')
+      await page.locator('nav [aria-label="Castle"]').click({ button: 'right' })
+      return (await page.waitForSelector('.v-menu .v-list'))!.evaluate(({ textContent }) => textContent)
+    }
+    await expect.poll(openMenu).toContain('Launch localhost server')
+    await launcher.click('Launch localhost server')
     const port = await page.waitForSelector('.v-dialog ::-p-aria([name="Port"])')
     await expect.poll(() => port!.evaluate((input) => (input as HTMLInputElement).value)).toBe('25571')
     await page.locator('.v-dialog .v-card-actions ::-p-text(Cancel)').click()
