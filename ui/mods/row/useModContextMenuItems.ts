@@ -9,7 +9,7 @@ import { injection } from '../../shell/models/injection.ts'
 import { useModActions } from '../useModActions.ts'
 
 export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<void>) {
-  const { t, te } = useI18n()
+  const { t, te, locale } = useI18n()
   const { compatibility } = injection(kInstanceMods)
   const { show: showReport } = useDialog('mod-incompatible')
   const { show, uninstall, disable } = useModActions()
@@ -30,7 +30,9 @@ export function useModContextMenuItems(enable: (files: ModFile[]) => Promise<voi
   /** Menu item that looks the mod up in a Chinese wiki. Only shown in languages that have a text for it. */
   function getArticleItems(name: string): ContextMenuItem[] {
     const address = `${MOD_ENCYCLOPEDIA}?${new URLSearchParams({ key: name })}`
-    return te('mod.searchOnMcWiki') ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }] : []
+    return te('mod.searchOnMcWiki', locale.value)
+      ? [{ text: t('mod.searchOnMcWiki', { name }), icon: 'search', onClick: () => void window.open(address, 'browser') }]
+      : []
   }
 
   return ({ title, installed }: ProjectEntry<ModFile>): ContextMenuItem[] => [
