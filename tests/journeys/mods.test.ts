@@ -41,6 +41,11 @@ journey('a player keeps many mods in order, by mouse and by keyboard', async ({ 
   await page.keyboard.down('Control')
   for (const key of ['f', 'd'] as const) await page.keyboard.press(key)
   await page.keyboard.up('Control')
+  // In a field with a text, Ctrl+A selects the text, not the mods.
+  await page.keyboard.type('ants')
+  await page.keyboard.down('Control')
+  await page.keyboard.press('a')
+  await page.keyboard.up('Control')
   await page.keyboard.type('bees')
   const getBees = async () => (await listRows(page)).toSorted()
   await expect.poll(getBees).toEqual(['Golden Bees', 'Silent Bees', 'Tall Bees'])
