@@ -2,6 +2,7 @@ import { computed, provide, shallowRef, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { kSelections, type Selections } from '../content/frame/selections.ts'
 import type { ProjectEntry } from '../content/ProjectEntry.ts'
+import { kSearchModel } from '../content/useSearchModel.ts'
 import type { ModFile } from '../instance/mods/ModFile.ts'
 import { useConfirm } from '../shell/dialogs/useConfirm.ts'
 import type { ContextMenuItem } from '../shell/menus/useContextMenu.ts'
@@ -13,6 +14,7 @@ import { useModActions } from './useModActions.ts'
 export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fileNames: string[]) => void, enable: (files: ModFile[]) => Promise<void>) {
   const { t } = useI18n()
   const { path } = injection(kInstance)
+  const { currentView } = injection(kSearchModel)
   const { uninstall, disable } = useModActions()
 
   const selections = shallowRef<Selections>(new Map())
@@ -38,7 +40,8 @@ export function useSelectedMods(items: Ref<ProjectEntry<ModFile>[]>, group: (fil
       files.every(({ enabled }) => enabled)
         ? { text: t('mod.disableName', { name: count }), icon: 'flash_off', onClick: () => void disable(files) }
         : { text: t('mod.enableName', { name: count }), icon: 'flash_on', onClick: () => void enable(files.filter(({ enabled }) => !enabled)) },
-      { text: t('mod.group'), icon: 'label', onClick: () => group(files.map(({ fileName }) => fileName)) },
+      // The other views do not show groups, so the user would not see that the mods leave theirs.
+      ...(currentView.value === 'local' ? [{ text: t('mod.group'), icon: 'label', onClick: () => group(files.map(({ fileName }) => fileName)) }] : []),
     ]
   }
 
