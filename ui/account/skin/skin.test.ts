@@ -29,6 +29,10 @@ test('only what a player has changed is uploaded, and never the picture that sta
     cape: undefined,
   })
   tryOn('https://a/other')
+  // The cape is saved first. If the server then refuses the skin, it is still chosen.
+  profile.value = { ...profile.value, capes: [{ ...capes[0]!, url: 'https://a/new' }] }
+  await nextTick()
+  expect([edit.skin, edit.cape]).toEqual(['https://a/other', 'https://a/new'])
   reset()
   edit.cape = ''
   await save()

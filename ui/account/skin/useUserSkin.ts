@@ -22,9 +22,17 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
     const { SKIN } = profile.value.textures
     return { skin: SKIN.url || STEVE_SKIN, slim: SKIN.metadata?.model === 'slim', cape: findCape(profile.value) }
   })
-  const reset = () => void Object.assign(edit, worn.value, { inferModelType: false })
-  // Watches the values, as each refresh of the account replaces the profile, which must not end a preview.
-  watch([() => worn.value.skin, () => worn.value.slim, () => worn.value.cape], reset, { immediate: true })
+  /** Returns to the player's own skin. A chosen cape stays. */
+  const takeOff = () => void Object.assign(edit, { skin: worn.value.skin, slim: worn.value.slim, inferModelType: false })
+  const resetCape = () => void (edit.cape = worn.value.cape)
+  function reset() {
+    takeOff()
+    resetCape()
+  }
+  // Watches the values, as each refresh of the account replaces the profile, which must not end a preview. The cape is saved before
+  // the skin, which must stay chosen if the server then refuses it.
+  watch([() => worn.value.skin, () => worn.value.slim], takeOff, { immediate: true })
+  watch(() => worn.value.cape, resetCape, { immediate: true })
 
   /** Whether there is a skin. The default one is only a picture, and must not be uploaded. */
   const hasSkin = computed(() => edit.skin !== STEVE_SKIN)
@@ -40,8 +48,7 @@ export function useUserSkin(userId: Ref<string>, profile: Ref<GameProfileAndText
     modified: computed(() => isSkinChanged.value || isCapeChanged.value),
     reset,
     tryOn: (skin: string) => void Object.assign(edit, { skin, inferModelType: true }),
-    /** Returns to the player's own skin. A chosen cape stays. */
-    takeOff: () => void Object.assign(edit, { skin: worn.value.skin, slim: worn.value.slim, inferModelType: false }),
+    takeOff,
     async save() {
       const { skin: url, slim, cape } = edit
       await uploadSkin({
