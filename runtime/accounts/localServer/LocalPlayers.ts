@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { AUTHORITY_DEV } from '#shared/accounts/authorities'
 import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
 import { isInternetAddress } from '#shared/util/isInternetAddress'
@@ -18,10 +19,10 @@ export class LocalPlayers {
     return own ?? this.#findPeer(nameOrId)
   }
 
-  /** Whether an offline account or a friend has the skin or cape at this URL. */
-  async haveTexture(url: string): Promise<boolean> {
-    if (this.#peerTextures.has(url)) return true
-    return (await this.#getOwnProfiles()).some(({ textures }) => Object.values(textures).some((texture) => texture?.url === url))
+  /** Returns the URL of the skin or cape with a name from `getTextureName`, if an offline account or a friend has it. */
+  async findTexture(name: string): Promise<string | undefined> {
+    const own = (await this.#getOwnProfiles()).flatMap(({ textures }) => Object.values(textures).map((texture) => texture?.url))
+    return [...this.#peerTextures, ...own].find((url) => url && getTextureName(url) === name)
   }
 
   async #getOwnProfiles(): Promise<GameProfileAndTexture[]> {
@@ -42,6 +43,9 @@ export class LocalPlayers {
     return { ...profile, textures: Object.fromEntries(textures) as typeof profile.textures }
   }
 }
+
+/** Name of a skin or cape in its URL for games. Each needs its own, as games store textures by the last part of the URL's path. */
+export const getTextureName = (url: string) => createHash('sha1').update(url).digest('hex')
 
 export const toPlainId = (id: string) => id.replaceAll('-', '')
 

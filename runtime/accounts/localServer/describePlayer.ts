@@ -1,5 +1,5 @@
 import type { GameProfileAndTexture } from '#shared/accounts/UserProfile'
-import { toPlainId } from './LocalPlayers.ts'
+import { getTextureName, toPlainId } from './LocalPlayers.ts'
 import type { SigningKey } from './SigningKey.ts'
 
 /**
@@ -9,7 +9,7 @@ import type { SigningKey } from './SigningKey.ts'
 export async function describePlayer({ id, name, textures }: GameProfileAndTexture, server: string, key?: SigningKey) {
   // Players without a skin have one with an empty URL.
   const known = Object.entries(textures).filter(([, texture]) => texture?.url)
-  const served = known.map(([kind, texture]) => [kind, { ...texture, url: `${server}/textures?href=${encodeURIComponent(texture.url)}` }])
+  const served = known.map(([kind, texture]) => [kind, { ...texture, url: `${server}/textures/${getTextureName(texture.url)}` }])
   const payload = { timestamp: Date.now(), profileId: id, profileName: name, textures: Object.fromEntries(served) }
   const value = Buffer.from(JSON.stringify(payload)).toString('base64')
   return {

@@ -1,4 +1,4 @@
-import { verify } from 'node:crypto'
+import { createHash, verify } from 'node:crypto'
 import { MockAgent } from 'undici'
 import { beforeEach, expect, test } from 'vitest'
 import type { GameProfileAndTexture, UserProfile } from '#shared/accounts/UserProfile'
@@ -60,7 +60,7 @@ test('games find the players of every offline account, and can check what they a
   const known = await askForPlayer('/hasJoined?username=Alex&serverId=1')
   expect(known).toMatchObject({ id, name: 'Alex', signature: undefined, profileId: alex.id })
   expect(known!.textures).toEqual({
-    SKIN: { url: expect.stringMatching(/^http:\/\/localhost:\d+\/yggdrasil\/textures\?href=http%3A%2F%2F/), metadata: { model: 'slim' } },
+    SKIN: { url: expect.stringMatching(/^http:\/\/localhost:\d+\/yggdrasil\/textures\/[0-9a-f]{40}$/), metadata: { model: 'slim' } },
   })
   expect(await askForPlayer(`/profile/${kai.id.replaceAll('-', '')}`)).toMatchObject({ name: 'Kai', textures: {}, signature: undefined })
   for (const path of ['/hasJoined?username=Sam', '/hasJoined', '/profile/unknown']) expect(await askForPlayer(path), path).toBeUndefined()
@@ -92,19 +92,17 @@ test('other players are found by an id without dashes, and lead to pictures of t
     getSharedNow: async (files) => files,
   })
   launcher.app.protocol.registerHandler('https', ({ response }) => void (response.status = 200))
-  const getTexture = async (url: string, method?: string) =>
-    (await ask(`/yggdrasil/textures?href=${encodeURIComponent(url)}`, { method, headers: { cookie: 'secret' } })).status
+  const getTexture = (url: string, method?: string) =>
+    ask(`/yggdrasil/textures/${createHash('sha1').update(url).digest('hex')}`, { method, headers: { cookie: 'secret' } })
 
-  expect(await getTexture(skin)).toBe(404)
+  expect((await getTexture(skin)).status).toBe(404)
   const found = await askForPlayer(`/profile/${peer.id.replaceAll('-', '')}`)
   expect(Object.keys(found!.textures)).toEqual(['SKIN'])
-  expect(await getTexture(skin)).toBe(200)
-  expect(await getTexture(cape)).toBe(404)
+  expect((await ask(new URL(found!.textures.SKIN.url).pathname)).status).toBe(200)
+  expect((await getTexture(cape)).status).toBe(404)
   expect(await askForPlayer('/hasJoined?username=Alex')).toHaveProperty('textures.SKIN')
 
-  const { body } = await ask('/yggdrasil/textures?href=http://launcher/skin', { headers: { cookie: 'secret' } })
-  expect(body).toBe('picture {}')
-  expect(await getTexture('http://launcher/skin', 'POST')).toBe(404)
-  expect((await ask('/yggdrasil/textures')).status).toBe(400)
+  expect((await getTexture('http://launcher/skin')).body).toBe('picture {}')
+  expect((await getTexture('http://launcher/skin', 'POST')).status).toBe(404)
   expect((await ask('/yggdrasil/anything')).status).toBe(404)
 })

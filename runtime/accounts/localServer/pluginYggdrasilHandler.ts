@@ -33,10 +33,10 @@ export function pluginYggdrasilHandler(app: LauncherApp) {
   }
 
   /** Only sends textures of known players: any web page can ask this server, and could otherwise read every URL of the launcher. */
-  async function answerWithTexture({ response, handle }: ProtocolContext, address: string | null) {
-    if (!address) response.status = 400
-    else if (!(await players.haveTexture(address))) response.status = 404
-    else await handle({ request: { method: 'GET', url: new URL(address), headers: {} }, response, handle })
+  async function answerWithTexture({ response, handle }: ProtocolContext, name: string) {
+    const address = await players.findTexture(name)
+    if (address) await handle({ request: { method: 'GET', url: new URL(address), headers: {} }, response, handle })
+    else response.status = 404
   }
 
   app.protocol.registerHandler('tarq', async (context) => {
@@ -56,8 +56,8 @@ export function pluginYggdrasilHandler(app: LauncherApp) {
       await answerWithPlayer(context, searchParams.get('username') ?? '', false)
     } else if (route.startsWith(`${SESSIONS}/profile/`)) {
       await answerWithPlayer(context, route.slice(route.lastIndexOf('/') + 1), searchParams.get('unsigned') === 'false')
-    } else if (route.startsWith('/textures') && isRead) {
-      await answerWithTexture(context, searchParams.get('href'))
+    } else if (route.startsWith('/textures/') && isRead) {
+      await answerWithTexture(context, route.slice('/textures/'.length))
     } else {
       response.status = 404
     }
