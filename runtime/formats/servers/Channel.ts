@@ -13,6 +13,9 @@ import {
 } from './Packet.ts'
 import { PacketDecompress, PacketEmitter, type Stage } from './stages.ts'
 
+/** Time, in ms, after which the next address of a server is tried. With Node's default of 250 ms, a distant server seems unreachable. */
+const ADDRESS_TIMEOUT = 850
+
 interface ListenOptions {
   host: string
   port: number
@@ -103,7 +106,7 @@ export class Channel extends EventEmitter {
       })
       connection.on('data', (chunk) => this.#receive(chunk))
       if (keepalive) connection.setKeepAlive(true, keepalive === true ? 3500 : keepalive)
-      connection.connect({ host, port })
+      connection.connect({ host, port, autoSelectFamilyAttemptTimeout: ADDRESS_TIMEOUT })
     })
   }
 

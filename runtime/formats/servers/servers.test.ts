@@ -166,7 +166,7 @@ test('pages get a status in any case, and the versions that speak a protocol', a
     })
     expect(await service.pingServer({ host })).toMatchObject({ description })
   }
-  expect(connect).toHaveBeenLastCalledWith({ host, port: 25565 })
+  expect(connect).toHaveBeenLastCalledWith(expect.objectContaining({ host, port: 25565 }))
 
   expect(await service.getProtocolVersion('1.14.4')).toBe(498)
   expect(await service.getAcceptMinecraftVersion(765)).toEqual(['1.20.3', '1.20.4'])
