@@ -11,7 +11,7 @@ export class ErrorDiagnose {
 
   /** Returns whether the error need not be reported to the launcher's makers. */
   processError(error: Error): boolean {
-    if (error.name === 'SQLite3Error' && error.message === 'disk I/O error') {
+    if (error.message === 'disk I/O error') {
       this.sqlDiskIOError = true
       return this.isDiskFull
     }

@@ -30,7 +30,9 @@ function reportGoodRuns(launchService: LaunchService, client: TelemetryClient, {
   const run = Symbol('run') as unknown as string
   launchService.registerMiddleware({
     name: 'minecraft-run-telemetry',
-    async onBeforeLaunch({ gameDirectory }, _payload, context) {
+    async onBeforeLaunch({ gameDirectory }, { side }, context) {
+      // A server has only some of the game's mods.
+      if (side === 'server') return
       const [states, instances] = await Promise.all([registry.get(ServiceStateManager), registry.getOrCreate(InstanceService)])
       const mods = states.get<ResourceState>(getInstanceModStateKey(gameDirectory))?.files.map(({ hash }) => hash)
       const runtime = (await instances.getSharedInstancesState()).all[gameDirectory]?.runtime

@@ -117,12 +117,12 @@ test('nothing leaves the launcher of a user who objects, not even what waits', a
 test('a full disk is told to the user and once to the maker, and what follows from it to nobody', async () => {
   const { app, settings, quit, start } = await createLauncher()
   await start()
-  const diskError = Object.assign(new Error('disk I/O error'), { name: 'SQLite3Error' })
+  const diskError = Object.assign(new Error('disk I/O error'), { code: 'ERR_SQLITE_ERROR', errcode: 778 })
   const full = () => new AggregateError([Object.assign(new Error('full'), { errno: -28, code: 'ENOSPC' })], 'no download')
   for (const error of [diskError, full(), full(), diskError]) app.logEmitter.record('failure', 'main', 'App', error)
   expect(settings.diskFullError).toBe(true)
   const reported = (await quit()).filter((name) => name.startsWith('Exception'))
-  expect(reported.sort()).toEqual(['ExceptionData AggregateError', 'ExceptionData SQLite3Error'])
+  expect(reported.sort()).toEqual(['ExceptionData AggregateError', 'ExceptionData Error'])
 })
 
 test('what cannot be sent waits, and a long text goes in pieces', async () => {
