@@ -6,6 +6,7 @@ test.each([
   ['the marked one', 'a.jar b.jar*', 'b.jar'],
   ['a mod before an archive of extras', 'a.zip b.jar', 'b.jar'],
   ['a modpack before an archive of extras', 'a.zip* b.mrpack*', 'b.mrpack'],
+  ['a mod before any other file', 'a.txt b.jar', 'b.jar'],
   ['an archive among other kinds', 'a.zip b.txt', 'a.zip'],
   ['none', '', undefined],
 ])('the file to install is %s', (_case, names, expected) => {

@@ -8,9 +8,8 @@ import type { ModrinthVersion, ModrinthVersionFile } from './modrinth.ts'
 export function getModrinthPrimaryFile({ files }: Pick<ModrinthVersion, 'files'>): ModrinthVersionFile | undefined {
   const marked = files.filter(({ primary }) => primary)
   const candidates = marked.length ? marked : files
-  // Some versions also have a zip archive with extras, which is not the mod or modpack itself.
-  const proper = candidates.filter(({ filename }) => !filename.endsWith('.zip'))
-  return proper.some(({ filename }) => /\.(mrpack|jar)$/.test(filename)) ? proper[0] : candidates[0]
+  // Some versions also have files with extras, which are not the mod or modpack itself.
+  return candidates.find(({ filename }) => /\.(mrpack|jar)$/.test(filename)) ?? candidates[0]
 }
 
 /** Possible URLs of a CurseForge file whose download URL the API omits. */
