@@ -14,18 +14,18 @@ export class ModelLoader {
   constructor(readonly loader: ResourcePackStack) {}
 
   /**
-   * Returns the path of the texture for a variable of a model. A variable may refer to another. It may also refer to itself, if a
-   * parent leaves it to its children: then the result is undefined.
+   * Returns the path of the texture for a variable of a model. A variable may refer to another. The result is undefined if it refers
+   * to itself, because a parent leaves it to its children, or if its value is no text.
    */
   static findRealTexturePath(model: Pick<BlockModel, 'textures'>, variable: string): string | undefined {
     const passed = new Set<string>()
-    let path: string | undefined = model.textures[variable]
-    while (path?.startsWith('#')) {
-      if (passed.has(path)) return undefined
+    let path: unknown = model.textures[variable]
+    while (typeof path === 'string' && !passed.has(path)) {
+      if (!path.startsWith('#')) return path
       passed.add(path)
       path = model.textures[path.slice(1)]
     }
-    return path
+    return undefined
   }
 
   /** @param folder folder of the model, which is added if the name does not begin with it */

@@ -82,7 +82,12 @@ test('the upper pack wins, with what it says about the file', async () => {
 test('a model takes over what it lacks; its own textures count', async () => {
   const stack = await createStack({
     [model('cube')]: { ambientocclusion: true, elements: [{ from: [0, 0, 0] }], textures: { particle: '#all', side: 'block/dirt' }, display: {} },
-    [model('stone')]: { parent: 'block/cube', ambientocclusion: false, textures: { all: 'block/stone', side: '#all', top: '#none', crop: '#crop' }, extra: 1 },
+    [model('stone')]: {
+      parent: 'block/cube',
+      ambientocclusion: false,
+      textures: { all: 'block/stone', side: '#all', top: '#none', crop: '#crop', odd: {} },
+      extra: 1,
+    },
     [texture('stone')]: 'picture',
   })
   const loader = new ModelLoader(stack)
@@ -92,7 +97,7 @@ test('a model takes over what it lacks; its own textures count', async () => {
     elements: [{ from: [0, 0, 0] }],
     display: {},
     overrides: [],
-    textures: { particle: '#all', side: '#all', all: 'block/stone', top: '#none', crop: '#crop' },
+    textures: { particle: '#all', side: '#all', all: 'block/stone', top: '#none', crop: '#crop', odd: {} },
     extra: 1,
   })
   expect([...loader.textures.keys()]).toEqual(['block/stone'])
