@@ -56,7 +56,7 @@ export function useModGroups(isLocalView: Ref<boolean>, path: Ref<string>, items
   const ungroup = (name: string) => write(removeGroup(record.value, name))
 
   function getContextMenuItemsForGroup({ installed: [file] }: ProjectEntry<ModFile>): ContextMenuItem[] {
-    if (!file || !isLocalView.value) return []
+    if (!file) return []
     const { fileName } = file
     const ownGroup = getGroupedName(fileName)
     const children = Object.keys(record.value).map((name) => ({
