@@ -42,11 +42,13 @@ export async function parseCurseforgeInstance(path: string): Promise<OtherInstan
   }
 }
 
-/** Creates a manifest if the instance does not come from a modpack. */
+/** The manifest with the present versions: the stored one still names those with which the instance was created. */
 function getManifest({ manifest, name, gameVersion, baseModLoader }: CurseforgeInstance): Pick<CurseforgeModpackManifest, 'name' | 'minecraft'> {
-  if (manifest) return manifest
-  const version = gameVersion || baseModLoader?.minecraftVersion || baseModLoader?.MinecraftVersion
+  const first = manifest?.minecraft
+  const version = gameVersion || baseModLoader?.minecraftVersion || baseModLoader?.MinecraftVersion || first?.version
   if (!version) throw new TypeError(`${name} does not say which version of the game it has`)
-  const id = (baseModLoader?.name ?? baseModLoader?.Name)?.replace(`-${version}`, '')
-  return { name, minecraft: { version, modLoaders: id ? [{ id, primary: true }] : [] } }
+  const loader = baseModLoader?.name ?? baseModLoader?.Name
+  // The name may contain the version of the game. NeoForge's own version only begins with it: "neoforge-26.1.0.5".
+  const id = loader && `${loader}-`.replace(`-${version}-`, '-').slice(0, -1)
+  return { name, ...manifest, minecraft: { version, modLoaders: id ? [{ id, primary: true }] : (first?.modLoaders ?? []) } }
 }

@@ -70,7 +70,7 @@ test.for([
     [
       { name: 'Bees', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, assignMemory: 'auto', lastPlayedDate: 0 },
       { name: 'Mine', runtime: { minecraft: '1.10.2', forge: '12.18.3.2185' } },
-      { name: 'Quiet Valley', author: 'kim', runtime: { minecraft: '1.16.5', forge: '36.2.39' }, assignMemory: true, maxMemory: 6144 },
+      { name: 'Quiet Valley', author: 'kim', runtime: { minecraft: '1.16.5', forge: '36.2.42' }, assignMemory: true, maxMemory: 6144 },
     ],
   ],
   ['ModrinthApp/profiles', 'modrinth', [{ name: 'Castle', runtime: { minecraft: '1.20.4', quiltLoader: '0.23.1' } }]],
@@ -215,8 +215,8 @@ test('the apps of the two markets know where their games came from', async () =>
     'curseforge/Instances/own/minecraftinstance.json': json({
       name: 'Own',
       manifest: null,
-      gameVersion: '1.20.1',
-      baseModLoader: { name: 'fabric-0.15.11-1.20.1' },
+      gameVersion: '26.1',
+      baseModLoader: { name: 'neoforge-26.1.0.5' },
       lastPlayed: '0001-01-01T00:00:00',
     }),
     'curseforge/Instances/broken/minecraftinstance.json': '{',
@@ -245,7 +245,7 @@ test('the apps of the two markets know where their games came from', async () =>
       files: ['config/b.txt'],
     },
     { name: 'Village', runtime: { minecraft: '1.19.2', forge: '43.2.0' }, upstream: { type: 'curseforge-modpack', modId: 1, fileId: 2 }, minMemory: 4096 },
-    { name: 'Own', runtime: { minecraft: '1.20.1', fabricLoader: '0.15.11' }, lastPlayedDate: 0 },
+    { name: 'Own', runtime: { minecraft: '26.1', neoForged: '26.1.0.5' }, lastPlayedDate: 0 },
   ])
   await expect(service.parseLauncherData(root, 'modrinth')).rejects.toMatchObject({ name: 'BadInstance', path: root })
 })
