@@ -16,8 +16,8 @@ export function pluginCurseforgeModpackHandler(app: LauncherApp) {
   const handler: ModpackHandler<CurseforgeModpackManifest> = {
     async readManifest(zip, entries) {
       const manifest = await readJsonManifest<CurseforgeModpackManifest>(zip, entries, 'manifest.json')
-      // Other archives may also contain a file "manifest.json".
-      return manifest?.minecraft ? manifest : undefined
+      // Other archives may also contain a file "manifest.json", even modpacks of MultiMC.
+      return manifest?.minecraft && !entries.has('mmc-pack.json') ? manifest : undefined
     },
     resolveInstanceOptions: getInstanceConfigFromCurseforgeModpack,
 
