@@ -184,9 +184,9 @@ test('packs as others make them are read', async () => {
     if (ids.includes(3)) throw new CurseforgeApiError('', 400, '')
     return ids.map((id) => ({ id, modId: id, fileName: `${id}.jar`, hashes: [] }))
   })
-  const files = [1, 2, 3, 4].map((fileID) => ({ fileID, projectID: fileID, required: false }))
+  const files = [1, 2, 3, 4].map((fileID) => ({ fileID, projectID: fileID, required: fileID !== 2 }))
   await importPack({ 'manifest.json': { name: 'Pack', version: '1', minecraft: { version: '1.20.1' }, files, overrides: 'extra' }, 'extra/a': '' })
-  expect(getFiles().map((file) => file.path)).toEqual(['mods/1.jar', 'mods/2.jar', 'mods/3 (CurseForge 3)', 'mods/4.jar', 'a'])
+  expect(getFiles().map((file) => file.path)).toEqual(['mods/1.jar', 'mods/2.jar.disabled', 'mods/3 (CurseForge 3)', 'mods/4.jar', 'a'])
 
   const whole = join(root, 'whole.zip')
   writeFileSync(whole, await createArchive({ 'manifest.json': { name: 'Pack', minecraft: { version: '1.20.1' }, files: files.slice(0, 1) } }))
@@ -199,7 +199,12 @@ test('packs as others make them are read', async () => {
     { uid: 'net.minecraft', version: '1.20.1' },
     { uid: 'org.quiltmc.quilt-loader', version: '0.20.0' },
   ]
-  const { runtime } = await importPack({ 'mmc-pack.json': { formatVersion: 1, components }, 'instance.cfg': 'name="My = Pack"', 'minecraft/mods/a.jar': '' })
+  const { runtime } = await importPack({
+    'mmc-pack.json': { formatVersion: 1, components },
+    'instance.cfg': 'name="My = Pack"',
+    'manifest.json': { minecraft: { version: '1.20.1' } },
+    'minecraft/mods/a.jar': '',
+  })
   expect(runtime).toMatchObject({ minecraft: '1.20.1', quiltLoader: '0.20.0' })
   expect(getFiles().map((file) => file.path)).toEqual(['mods/a.jar'])
 
@@ -303,6 +308,19 @@ test('a modpack that was opened before is known at once, wherever its file lies 
     expect(parseZipUri(second.files[0]!.downloads![0]!)?.path).toBe(join(root, 'new/moved.mrpack'))
   })
   expect(readFileSync(join(root, 'old.mrpack'))).toEqual(content)
+})
+
+test('a modpack of CurseForge is read anew if an earlier version of the launcher has listed its disabled mods as enabled', async () => {
+  const { service, resources, root, curseforge } = await start()
+  curseforge.getFiles.mockResolvedValue([{ id: 1, modId: 1, fileName: 'a.jar', hashes: [] }])
+  const files = [{ fileID: 1, projectID: 1, required: false }]
+  const content = await createArchive({ 'manifest.json': { name: 'Pack', minecraft: { version: '1.20.1' }, files } })
+  writeFiles(root, { 'pack.zip': content })
+  const instance = { instance: {}, files: [{ path: 'mods/a.jar', hashes: {} }] }
+  await resources.updateMetadata([{ hash: digest(content), metadata: { instance, 'curseforge-modpack': {} as never } }])
+  const state = await service.openModpack(join(root, 'pack.zip'))
+  await vi.waitFor(() => expect(state.files).toMatchObject([{ path: 'mods/a.jar.disabled' }]))
+  await vi.waitFor(async () => expect((await resources.getMetadataByHash(digest(content)))?.instance?.knowsDisabled).toBe(true))
 })
 
 test('a modpack file is read anew when another version has taken its place', async () => {

@@ -14,6 +14,7 @@ import { ModrinthV2Client } from '#shared/market/ModrinthV2Client'
 import { getModpackUpstream } from '#shared/modpacks/getModpackUpstream'
 import type { ModpackInstanceConfig } from '#shared/modpacks/instanceConfigs'
 import { limitModpackConfig } from '#shared/modpacks/limitModpackConfig'
+import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import { ModpackServiceKey } from '#shared/services/keys'
 import type { ExportModpackOptions, ImportedModpack, ModpackServiceMethods } from '#shared/services/ModpackService'
 import { ModpackState } from '#shared/state/ModpackState'
@@ -90,7 +91,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
     return this.states.registerOrGet<ModpackState>(`modpack-file://${path}`, async () => {
       const known = await this.resources.getMetadataByHash(sha1)
       const state = Object.assign(new ModpackState(), { modpackPath: path })
-      if (known?.instance && !known.instance.files.some(isGarbled)) {
+      if (known?.instance && !isOutdated(known)) {
         this.log(`Use cached modpack profile ${path}`)
         const identity = getModpackUpstream(known, sha1) ? known : await this.#identify(path, sha1)
         const config = { ...known.instance.instance, upstream: identity && getModpackUpstream(identity, sha1) }
@@ -307,7 +308,7 @@ export class ModpackService extends AbstractService implements ModpackServiceMet
   }
 
   async #storeFiles(modpack: ReadModpack, files: InstanceFile[], uris?: string[]) {
-    await this.resources.updateMetadata([{ hash: modpack.sha1, uris, metadata: { instance: { instance: getOptions(modpack), files } } }])
+    await this.resources.updateMetadata([{ hash: modpack.sha1, uris, metadata: { instance: { instance: getOptions(modpack), files, knowsDisabled: true } } }])
   }
 
   async #listFiles(state: ModpackState, modpack: ReadModpack) {
@@ -332,6 +333,10 @@ function getOptions({ handler, manifest, path }: ReadModpack): ModpackInstanceCo
     throw new ModpackException({ type: 'invalidModpack', path }, `${basename(path)} does not say which version of the game it needs.`, { cause })
   }
 }
+
+/** Whether the stored list of a modpack's files is wrong, as an earlier version of the launcher has read it. */
+const isOutdated = ({ instance, 'curseforge-modpack': manifest }: ResourceMetadata) =>
+  !!instance?.files.some(isGarbled) || (!!manifest && !instance?.knowsDisabled)
 
 /** Whether a stored path has wrong letters, such as box-drawing characters. Earlier versions misread the encoding of some archives. */
 const isGarbled = ({ path }: InstanceFile) => /[\u2500-\u259f]/.test(path)

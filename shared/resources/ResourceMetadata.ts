@@ -35,8 +35,11 @@ export interface ResourceMetadata {
   modpack?: object
   save?: SaveSummary & { root: string }
   shaderpack?: object
-  /** The instance that the launcher creates from a modpack file. */
-  instance?: { instance: Partial<Instance>; files: InstanceFile[] }
+  /**
+   * The instance that the launcher creates from a modpack file. `knowsDisabled` tells that the list contains disabled mods as such: earlier
+   * versions listed those of CurseForge as enabled.
+   */
+  instance?: { instance: Partial<Instance>; files: InstanceFile[]; knowsDisabled?: boolean }
   github?: object
   gitlab?: object
   curseforge?: { projectId: number; fileId: number }

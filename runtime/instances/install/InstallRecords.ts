@@ -210,9 +210,9 @@ export class InstallRecords {
       const lock = { version: 1, files: [...files.filter((file) => !isLeft(file)), ...left], upstream, mtime: Date.now() }
       await getLockFile().write(join(this.instancePath, LOCK), lock)
     }
-    // Only files that may be installed are listed as missing: the player can still add these.
+    // Only files that may be installed are listed as missing: the player can still add these. The game does not need disabled mods.
     const unresolved = pairs.flatMap(({ before, now }): MissingFile[] =>
-      now && isMissing(now) && isInstallable(now.path) ? [{ ...now, standIn: before && getOriginal(before).path }] : [],
+      now && isMissing(now) && isInstallable(now.path) && !isOff(now) ? [{ ...now, standIn: before && getOriginal(before).path }] : [],
     )
     if (unresolved.length > 0) await replaceFile(join(this.instancePath, UNRESOLVED_FILES), JSON.stringify(unresolved))
     else if (kind === 'update') await unlink(join(this.instancePath, UNRESOLVED_FILES)).catch(handleOnlyNotFound)

@@ -570,7 +570,8 @@ test('a file that has gone is named, and keeps nothing else from being installed
     downloads: places.map((place) => `http://trouble.test/${place}`),
   })
   const [a1, a2] = [offer('mods/a-1.jar', 'a1'), offer('mods/a-2.jar', 'a2')]
-  const files = [a2, lost('b', 'gone'), lost('c', 'gone', 'away')]
+  const off = { ...lost('off', 'gone'), path: 'mods/off.jar.disabled' }
+  const files = [a2, lost('b', 'gone'), lost('c', 'gone', 'away'), off]
   const edit = { runtime: { minecraft: '1.21.1', fabricLoader: '' }, modpackVersion: '2.0' }
   await service.installInstanceFiles({ kind: 'new-game', path, files: [a1], upstream: pack('1') })
   const getGame = () => instances.state.all[path]!

@@ -1,4 +1,5 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { getSwitchedPath, isModPath } from '#shared/instances/switchedMods'
 import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
 import { CurseforgeApiError, type CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { getCurseforgeInstanceFile } from '#shared/market/marketFiles'
@@ -47,7 +48,7 @@ const getCurseforgeProjects = (client: CurseforgeV1Client, ids: number[]) => fet
  */
 export async function resolveCurseforgeFiles(
   client: CurseforgeV1Client,
-  listed: { projectID: number; fileID: number }[],
+  listed: { projectID: number; fileID: number; required?: boolean }[],
   logger: Logger,
 ): Promise<InstanceFile[]> {
   const found = await getCurseforgeFiles(
@@ -59,10 +60,14 @@ export async function resolveCurseforgeFiles(
   const projectIds = [...found.map((file) => file.modId), ...missing.map(({ projectID }) => projectID)]
   const projects = await getCurseforgeProjects(client, [...new Set(projectIds)])
   const projectOf = new Map(projects.map((project) => [project.id, project]))
-  return listed.map(({ projectID, fileID }) => {
+  return listed.map(({ projectID, fileID, required }) => {
     const file = fileOf.get(fileID)
-    if (file) return getCurseforgeInstanceFile(file, getFolder(file, projectOf.get(file.modId)))
-    logger.warn(`File ${fileID} of project ${projectID} is not found in curseforge API`)
-    return { path: `mods/${toFileName(`${projectOf.get(projectID)?.name ?? projectID} (CurseForge ${fileID})`)}`, hashes: {} }
+    if (!file) {
+      logger.warn(`File ${fileID} of project ${projectID} is not found in curseforge API`)
+      return { path: `mods/${toFileName(`${projectOf.get(projectID)?.name ?? projectID} (CurseForge ${fileID})`)}`, hashes: {} }
+    }
+    const installed = getCurseforgeInstanceFile(file, getFolder(file, projectOf.get(file.modId)))
+    // Mods that the modpack's author has disabled are listed as not required. Some exclude each other, such as two versions of one mod.
+    return required === false && isModPath(installed.path) ? { ...installed, path: getSwitchedPath(installed.path) } : installed
   })
 }
