@@ -142,7 +142,7 @@ export function createInstaller(tools: InstallerTools) {
 
     const side = 'server'
     const loaders = [
-      { type: 'forge', version: forge, install: (version: string) => installForgeServer(minecraft, version) },
+      { type: 'forge', version: forge, install: async (version: string) => installService.installForge({ ...(await findForge(minecraft, version)), side }) },
       { type: 'neoforge', version: neoForged, install: (version: string) => installService.installNeoForged({ version, minecraft, side }) },
       { type: 'fabric', version: fabricLoader, install: (loader: string) => installService.installFabric({ loader, minecraft, side }) },
       {
@@ -159,17 +159,13 @@ export function createInstaller(tools: InstallerTools) {
         server.type === type && server.minecraft === minecraft && getBareVersion(server.version ?? '', minecraft) === getBareVersion(version!, minecraft),
     )
     if (installed) return installed.id
+    // Any version of Java can run the installers of Forge and NeoForge.
+    if ((forge || neoForged) && !toValue(tools.javas).some(({ valid }) => valid)) {
+      await javaService.installJava((await versionService.resolveLocalVersion(minecraft)).javaVersion)
+    }
     const id = await loader.install(version!)
     void versionService.refreshServerVersion(id)
     return id
-  }
-
-  async function installForgeServer(minecraft: string, forge: string): Promise<string> {
-    // Any version of Java can run the installer of Forge.
-    if (!toValue(tools.javas).some(({ valid }) => valid)) {
-      await javaService.installJava((await versionService.resolveLocalVersion(minecraft)).javaVersion)
-    }
-    return installService.installForge({ ...(await findForge(minecraft, forge)), side: 'server' })
   }
 
   return { install, installServer, repair, provideJava }

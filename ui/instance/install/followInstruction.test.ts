@@ -138,3 +138,9 @@ test('uses a server that is there, and installs one that is not', async () => {
   expect(calls.at(-1)).toEqual(['fabric', { loader: '0.16', minecraft: '1.20.1', side: 'server' }])
   expect(await installer.installServer({ minecraft: '1.20.1' })).toBe('1.20.1')
 })
+
+test.each([{ forge: '47.2.0' }, { neoForged: '47.1.79' }])('installs Java for the installer of a server if there is none: %j', async (loader) => {
+  const { installer, names } = setUp({ javas: [] })
+  await installer.installServer({ minecraft: '1.20.1', ...loader })
+  expect(names()).toEqual(['game', 'java', loader.forge ? 'forge' : 'neoforge'])
+})
