@@ -8,7 +8,8 @@ import { diagnoseFile, type DiagnoseOptions } from './diagnoseFile.ts'
 
 /**
  * Checks the files that an installer has generated.
- * @param isFinished whether the install was finished once, after which the installer's own libraries are not needed
+ * @param isFinished whether the install was finished once. The game then no longer needs the installer's own libraries, but a server's jar
+ * may be one of them
  */
 export async function diagnoseInstall(
   profile: InstallProfile,
@@ -29,7 +30,7 @@ export async function diagnoseInstall(
     Object.entries(processor.outputs).map(([file, sha1]) => ({ processor, file, sha1 })),
   )
   const issues = await Promise.all([
-    ...(isFinished ? [] : resolveLibraries(profile.libraries).map(diagnoseLibrary)),
+    ...(isFinished && side === 'client' ? [] : resolveLibraries(profile.libraries).map(diagnoseLibrary)),
     ...outputs.map(({ processor, file, sha1 }) => diagnoseOutput(processor, file, sha1)),
   ])
   return { minecraftLocation: { root: folder.root }, installProfile: profile, issues: issues.filter((issue) => issue !== undefined) }

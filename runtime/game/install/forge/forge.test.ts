@@ -179,3 +179,20 @@ test('an installer sets up a server, beside the game of the player', async () =>
   expect(readGameReport((await run(java!, args, { cwd: root })).stdout).brand).toBe('Made by an installer')
   expect(await diagnosis.diagnoseProfile(id)).toBeUndefined()
 })
+
+test('a jar of a server that only the installer contains is missed when it is cut or gone, and unpacked again', async () => {
+  const { service, diagnosis, folder } = await setUp('1.12.2')
+  await service.installMinecraft(
+    minecraft.versions.find(({ id }) => id === '1.12.2')!,
+    'server',
+  )
+  const id = await service.installForge({ mcversion: '1.12.2', version: '14.23.5.2860', side: 'server' })
+  const jar = folder.getLibraryByPath('net/minecraftforge/forge/1.12.2-14.23.5.2860/forge-1.12.2-14.23.5.2860.jar')
+  const { size } = statSync(jar)
+  for (const damage of [() => truncateSync(jar, 100), () => rmSync(jar)]) {
+    damage()
+    const report = await diagnosis.diagnoseProfile(id, 'server')
+    await service.installByProfile({ profile: report!.installProfile, side: 'server' })
+    expect([statSync(jar).size, await diagnosis.diagnoseProfile(id, 'server')]).toEqual([size, undefined])
+  }
+})
