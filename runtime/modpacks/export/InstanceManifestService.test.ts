@@ -31,6 +31,7 @@ test('a manifest lists what belongs to the instance, with where it can be downlo
         'natives/a.dll',
         'server/world/level.dat',
         'server/libraries/a.jar',
+        'server/.fabric/remappedJars/a.jar',
         'saves/world/session.lock',
       ].map((name) => [name, '']),
     ),

@@ -38,6 +38,9 @@ const isRecord = (path: string) => /^(instance(-lock)?\.json|\.install-profile.*
 
 const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
 
+/** Whether a folder of a server is a mod loader's cache. It is a link to the cache that all instances share. */
+const isLoaderCache = (path: string) => /^\.(cache|fabric|mixin\.out)$/.test(path)
+
 /** Whether to leave out a file that does not belong to the instance, or only works on this operating system. */
 const isForeign = (path: string, stats: Stats) =>
   isSystemFile(path) ||
@@ -92,7 +95,7 @@ export class InstanceManifestService extends AbstractService implements Instance
     requireObject(options)
     await this.#find(options.path)
     await requireModFolders(options.path)
-    const isLeftOut = (path: string) => isGameFile(path) || isSystemFile(path) || path === EXPORT_RECORD
+    const isLeftOut = (path: string) => isGameFile(path) || isLoaderCache(path) || isSystemFile(path) || path === EXPORT_RECORD
     const server = join(options.path, 'server')
     const files = await discover(server, this.logger, isLeftOut)
     // Mods' settings are linked into the server's folder at its first start. Until then, they are taken from the instance.
