@@ -99,7 +99,8 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
         exporter.onProgress = (chunk, progress, total) => Object.assign(work, { progress, total }).update(chunk)
         await exporter.exportInstance(options, files)
       })
-      return this.submit(work)
+      await this.submit(work)
+      return folder
     }
     const { host, path } = output
     await this.submit(
@@ -121,5 +122,6 @@ export class InstanceIOService extends AbstractService implements InstanceIOServ
         }
       }),
     )
+    return undefined
   }
 }

@@ -84,6 +84,9 @@ export interface InstanceIOServiceMethods {
   parseInstanceFiles(path: string, type: OtherLauncher): Promise<InstanceFile[]>
   /** Exports an instance with its game version into an archive. */
   exportInstance(options: ExportInstanceOptions): Promise<void>
-  /** Exports a server that runs without the launcher, into a folder or to another machine. */
-  exportInstanceAsServer(options: ExportServerOptions): Promise<void>
+  /**
+   * Exports a server that runs without the launcher. Returns its folder, if that is on this machine: it may be a new one in the chosen
+   * folder.
+   */
+  exportInstanceAsServer(options: ExportServerOptions): Promise<string | undefined>
 }

@@ -73,7 +73,7 @@ test('a server that goes on elsewhere gets what is new here, and keeps its world
   const game = options.gameDirectory
   const folder = join(desktop, `${basename(game)}-server`)
   const exportFiles = (names: string[]) => exportTo(desktop, names)
-  await exportFiles(files.map(({ path }) => path))
+  expect(await exportFiles(files.map(({ path }) => path))).toBe(folder)
 
   writeFiles(folder, { 'world/level.dat': 'played there', 'mods/theirs.jar': 'theirs' })
   rmSync(join(game, 'mods/a.jar'))
