@@ -40,8 +40,8 @@ export interface ExportInstanceOptions {
   includeAssets?: boolean
   includeLibraries?: boolean
   includeVersionJar?: boolean
-  /** Paths of the files to export, relative to the instance folder. Absent: all files. */
-  files?: string[]
+  /** Paths of the files to export, relative to the instance folder. */
+  files: string[]
 }
 
 interface SSHCredentials {

@@ -6,7 +6,6 @@ import { exists } from '../../files/presence.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { getAssetIndex } from '../../game/versions/getAssetIndex.ts'
 import type { MinecraftFolder } from '../../game/versions/MinecraftFolder.ts'
-import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { addGameFile } from './addGameFile.ts'
 
 /** Exports an instance as an archive. By default, it also contains the game's files that the instance needs on another machine. */
@@ -35,7 +34,6 @@ export async function createInstanceArchive(
       task.addFile(folder.getLibraryByPath(path), `libraries/${path}`)
     }
   }
-  if (files) for (const path of files) await addGameFile(task, resolveInside(src, path), path)
-  else await task.includeAs(src, '', SESSION_LOCK)
+  for (const path of files) await addGameFile(task, resolveInside(src, path), path)
   return task
 }
