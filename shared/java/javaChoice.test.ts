@@ -57,5 +57,5 @@ test('a path that the user set is graded', async () => {
   expect(await getAutoOrManuallJava(auto, resolveNothing)).toEqual({ auto })
   const none = getAutoSelectedJava([], '1.12.2', '', undefined)
   expect(none.noJava).toBe(true)
-  expect(await getAutoOrManuallJava(none, () => expect.unreachable(), '/own')).toEqual({ auto: none })
+  expect(await getAutoOrManuallJava(none, async (path) => java(8, path), '/own')).toMatchObject({ java: { path: '/own', valid: true }, quality: 0 })
 })

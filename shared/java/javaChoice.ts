@@ -123,7 +123,7 @@ export async function getAutoOrManuallJava(
   resolveJava: (path: string) => Promise<Omit<JavaRecord, 'valid'> | undefined>,
   javaPath?: string,
 ): Promise<AutoOrManualJava> {
-  if (auto.noJava || !javaPath) return { auto }
+  if (!javaPath) return { auto }
   const java = await resolveJava(javaPath)
   if (!java) return { auto, java: { valid: false, path: javaPath, version: '', majorVersion: -1 } }
   const { match, okay } = auto.preference
