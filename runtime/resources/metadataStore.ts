@@ -40,8 +40,8 @@ const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
   shaderpacks: ['shaderpack'],
 }
 
-/** Whether nested mods may be missing in a mod's metadata: older parsers overlooked some for Forge and NeoForge. */
-const lacksMods = ({ forge, neoforge }: StoredMetadata) => [forge, neoforge].some((mod) => mod && !mod.carriedMods)
+/** Whether nested mods or dependencies may be missing in a mod's metadata, as older parsers overlooked some. */
+const lacksMods = ({ forge, neoforge, quilt }: StoredMetadata) => [forge, neoforge, quilt].some((mod) => mod && !mod.carriedNeeds)
 
 /**
  * Whether reading a file may add to its stored metadata. Files without any result of a parser are read again once per start:

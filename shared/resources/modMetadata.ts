@@ -86,13 +86,20 @@ export interface ModContainerRecord {
   version: string
 }
 
-/** A mod in `META-INF/jarjar` of another mod's jar, which is loaded together with that mod. */
+/** A mod in a nested jar of another mod's jar, which is loaded together with that mod. */
 export interface CarriedMod {
   modid: string
   version: string
 }
 
-export interface ForgeModMetadata {
+/** The mods in the nested jars of a mod. A field is absent if an earlier version of the launcher read the jar. */
+export interface CarryingMetadata {
+  carriedMods?: CarriedMod[]
+  /** Ids of the mods that the nested mods need. */
+  carriedNeeds?: string[]
+}
+
+export interface ForgeModMetadata extends CarryingMetadata {
   modid: string
   name: string
   version: string
@@ -115,17 +122,13 @@ export interface ForgeModMetadata {
   modAnnotations: ModAnnotationRecord[]
   /** Mods that the jar declares by a subclass of `DummyModContainer`. Absent if an earlier version of the launcher read the jar. */
   modContainers?: ModContainerRecord[]
-  /** Other mods inside the jar. Absent if an earlier version of the launcher read the jar. */
-  carriedMods?: CarriedMod[]
   fmlPluginClassName?: string
   fmlPluginMcVersion?: string
 }
 
-export interface NeoForgeModMetadata extends ModsTomlEntry {
+export interface NeoForgeModMetadata extends ModsTomlEntry, CarryingMetadata {
   /** Further mods that the same jar declares. */
   children: ModsTomlEntry[]
-  /** Jars of other mods inside this one. Absent if an earlier version of the launcher read the jar. */
-  carriedMods?: CarriedMod[]
 }
 
 type FabricPerson = string | { name: string; contact?: Record<string, string> }
@@ -150,7 +153,7 @@ export interface FabricModMetadata {
 }
 
 /** Content of `quilt.mod.json`, which describes a mod for Quilt. */
-export interface QuiltModMetadata {
+export interface QuiltModMetadata extends CarryingMetadata {
   quilt_loader: {
     id: string
     version: string

@@ -208,7 +208,7 @@ test('a folder that is away and comes back is not read again', async () => {
 
 test('mods of which an earlier version has left out something are read again, and all once the index is damaged', async () => {
   const context = await createResourceContext()
-  const forge = { modid: 'addon', modsToml: [], modContainers: [] } as any
+  const forge = { modid: 'addon', modsToml: [], modContainers: [], carriedMods: [] } as any
   const first = await watchFolder(context)
   await first.write('a.jar', await createArchive({ 'mcmod.info': [{ modid: 'main' }] }))
   const list = ({ watcher }: typeof first) => watcher.state.files.map(({ metadata }) => metadata.forge?.modid)

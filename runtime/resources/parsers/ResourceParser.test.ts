@@ -72,6 +72,12 @@ test.each<[string, string, Files, object]>([
     },
   ],
   [
+    'whose only mod has its logo and its dependencies at the top of the list',
+    '',
+    { 'META-INF/mods.toml': `logoFile="logo.png"\n[[mods]]\nmodId="only"\n[[dependencies]]\nmodId="library"`, 'logo.png': png },
+    { icons: [png], metadata: { forge: { modsToml: [{ dependencies: [{ modId: 'library' }] }] } } },
+  ],
+  [
     'from 1.12, where the annotation completes the list',
     'annotated',
     { 'mcmod.info': '\ufeff{"modListVersion":2,"modList":[{"modid":"annotated","name":"List","description":"two\r\n\tlines","mcversion":"1.12.2"}]}' },
@@ -134,16 +140,25 @@ test.each([
   ['forge', 'META-INF/mods.toml'],
   ['neoforge', 'META-INF/neoforge.mods.toml'],
   ['forge', 'no list of its own'],
-] as const)('a jar for %s with %s tells which mods it carries', async (loader, list) => {
-  const deep = await createArchive({ 'META-INF/neoforge.mods.toml': '[[mods]]\nmodId="deep"\nversion="2"' })
-  const library = await createArchive({ 'META-INF/mods.toml': modsToml('library'), 'META-INF/MANIFEST.MF': manifest, 'META-INF/jarjar/deep.jar': deep })
-  const { metadata } = await parse('outer.jar', { [list]: modsToml('outer'), 'META-INF/jarjar/broken.jar': 'none', 'META-INF/jarjar/library.jar': library })
+  ['quilt', 'quilt.mod.json'],
+] as const)('a jar for %s with %s tells which mods it carries, and what they need', async (loader, list) => {
+  const deep = await createArchive({
+    'quilt.mod.json': { quilt_loader: { id: 'deep', version: '2', provides: ['group:alias'], depends: [{ id: 'group:need' }] } },
+  })
+  const library = await createArchive({
+    'META-INF/mods.toml': modsToml('library', minecraft('library')),
+    'META-INF/MANIFEST.MF': manifest,
+    'jars/deep.jar': deep,
+  })
+  const own = loader === 'quilt' ? { quilt_loader: { id: 'outer' } } : modsToml('outer')
+  const { metadata } = await parse('outer.jar', { [list]: own, 'META-INF/jarjar/broken.jar': 'none', 'META-INF/jarjar/library.jar': library })
   expect(metadata[loader]).toMatchObject({
-    modid: 'outer',
     carriedMods: [
       { modid: 'library', version: '1.2.3' },
       { modid: 'deep', version: '2' },
+      { modid: 'alias', version: '2' },
     ],
+    carriedNeeds: ['minecraft', 'need'],
   })
 })
 

@@ -1,6 +1,6 @@
-import { readCarriedMods } from './forge/readCarriedMods.ts'
 import { readForgeModManifest } from './forge/readForgeModManifest.ts'
 import { readForgeModToml } from './forge/readForgeModToml.ts'
+import { readCarriedMods } from './readCarriedMods.ts'
 import { readIconFile } from './readIcon.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
 
@@ -14,7 +14,7 @@ export const neoforgeModParser: ResourceTypeParser<'neoforge'> = {
     await readForgeModManifest(files, manifest).catch(() => {})
     const [mod, ...children] = await readForgeModToml(files, manifest, 'neoforge.mods.toml')
     if (!mod) throw new Error()
-    return { ...mod, children, carriedMods: await readCarriedMods(files) }
+    return { ...mod, children, ...(await readCarriedMods(files)) }
   },
   parseIcon: ({ logoFile }, files) => readIconFile(files, logoFile),
   getSuggestedName: ({ displayName, modid, version }) => [displayName || modid, ...(version ? [version] : [])].join('-'),

@@ -1,6 +1,7 @@
 import type { QuiltModMetadata } from '#shared/resources/modMetadata'
 import type { FileSystem } from '../../formats/fileSystem/FileSystem.ts'
 import { resolveFileSystem, type FileSystemSource } from '../../formats/fileSystem/openFileSystem.ts'
+import { readCarriedMods } from './readCarriedMods.ts'
 import { readIconFile } from './readIcon.ts'
 import { readLooseJson } from './readInside.ts'
 import type { ResourceTypeParser } from './ResourceTypeParser.ts'
@@ -18,7 +19,7 @@ export const quiltModParser: ResourceTypeParser<'quilt'> = {
   type: 'quilt',
   domain: 'mods',
   ext: '.jar',
-  parseMetadata: readQuiltMod,
+  parseMetadata: async (files) => ({ ...(await readQuiltMod(files)), ...(await readCarriedMods(files)) }),
   async parseIcon({ quilt_loader }, files) {
     const icon = quilt_loader.metadata?.icon
     // The icon can be a record with the sizes as keys. JavaScript sorts numeric keys, so the last icon is the largest.

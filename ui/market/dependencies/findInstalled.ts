@@ -5,7 +5,7 @@ import type { ProjectNames } from './NeedsMarket.ts'
 /** Makes names comparable: markets and mods write them differently, such as "cloth-config" and "Cloth Config". */
 export const toPlainName = (name = '') => name.toLowerCase().replace(/[\s_-]/g, '')
 
-type InstalledFile = ProjectFile & Partial<Pick<ModFile, 'modId' | 'name' | 'provideRuntime' | 'fabric' | 'forge' | 'neoforge'>>
+type InstalledFile = ProjectFile & Partial<Pick<ModFile, 'modId' | 'name' | 'provideRuntime' | 'fabric' | 'forge' | 'neoforge' | 'quilt'>>
 type WantedProject = { id: string } & Partial<ProjectNames>
 
 /**
@@ -30,11 +30,11 @@ function createNameTest({ slug, title }: WantedProject) {
 }
 
 /** Ids that a mod provides, without those of its embedded libraries: these may be too old for other mods. */
-function listOfferedIds({ provideRuntime = {}, fabric = [], forge, neoforge }: InstalledFile): string[] {
+function listOfferedIds({ provideRuntime = {}, fabric = [], forge, neoforge, quilt }: InstalledFile): string[] {
   const [, ...carriedByFabric] = [fabric].flat()
   const carried = [
     ...carriedByFabric.flatMap(({ id, provides = [] }) => [id, ...provides]),
-    ...[forge, neoforge].flatMap((mod) => mod?.carriedMods ?? []).map(({ modid }) => modid),
+    ...[forge, neoforge, quilt].flatMap((mod) => mod?.carriedMods ?? []).map(({ modid }) => modid),
   ]
-  return Object.keys(provideRuntime).filter((id) => !carried.includes(id))
+  return Object.keys(provideRuntime).filter((id) => !carried.includes(id) && !carried.includes(id.replaceAll('-', '_')))
 }

@@ -8,8 +8,15 @@ const LIBRARIES = [421, 6945]
 /** Enabled mods that no other mod depends on. */
 export function listUnneeded(mods: ModFile[], allowLoaders: ModLoaderName[]): ModFile[] {
   const needs = mods.flatMap(({ dependencies }) => allowLoaders.flatMap((loader) => dependencies[loader] ?? []))
-  const needed = new Set(needs.filter(({ isUnwanted }) => !isUnwanted).map(({ modId }) => modId))
+  const needed = new Set([...needs.filter(({ isUnwanted }) => !isUnwanted).map(({ modId }) => modId), ...mods.flatMap(listCarriedNeeds)])
   return mods.filter(({ enabled, modId, provideRuntime }) => enabled && ![modId, ...Object.keys(provideRuntime)].some((id) => needed.has(id)))
+}
+
+/** Ids that the mods in a file's nested jars need, and that the file itself does not provide. */
+function listCarriedNeeds({ fabric = [], forge, neoforge, quilt, provideRuntime }: ModFile): string[] {
+  const [, ...carriedByFabric] = [fabric].flat()
+  const needs = [...carriedByFabric.flatMap(({ depends }) => Object.keys(depends ?? {})), ...[forge, neoforge, quilt].flatMap((mod) => mod?.carriedNeeds ?? [])]
+  return needs.filter((id) => !(id in provideRuntime))
 }
 
 /** @param onFound called with all unused libraries found so far, whenever a market has answered */

@@ -139,6 +139,11 @@ test('only libraries that nobody needs can go', async () => {
     createMod('other', 'm', { provideRuntime: { alias: '2' } }),
     createMod('free', 'm'),
     createMod('off', 'm', { enabled: false }),
+    createMod('deep', 'm'),
+    createMod('deeper', 'm'),
+    createMod('carrier', '', {
+      ...{ fabric: [{ id: 'carrier' }, { id: 'inner', depends: { deep: '*' } }], neoforge: { carriedNeeds: ['deeper'] } },
+    } as unknown as Partial<ModFile>),
   ]
   expect((await findUnusedLibraries(mods, ['quilt', 'fabric'], true)).map(({ name }) => name)).toEqual(['free'])
 })

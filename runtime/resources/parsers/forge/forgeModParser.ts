@@ -1,10 +1,10 @@
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
 import type { FileSystem } from '../../../formats/fileSystem/FileSystem.ts'
+import { readCarriedMods } from '../readCarriedMods.ts'
 import { readIconFile } from '../readIcon.ts'
 import type { ResourceTypeParser } from '../ResourceTypeParser.ts'
 import { createClassScanResult } from './ClassScanResult.ts'
 import { forceForgeModMetadata, normalizeForgeModMetadata } from './normalizeForgeModMetadata.ts'
-import { readCarriedMods } from './readCarriedMods.ts'
 import { addClasses, ForgeModParseFailedError, namesMod, readForgeModFiles, type RawForgeMod } from './readForgeMod.ts'
 
 export const forgeModParser: ResourceTypeParser<'forge'> = {
@@ -13,7 +13,7 @@ export const forgeModParser: ResourceTypeParser<'forge'> = {
   ext: '.jar',
   async parseMetadata(files, fileName, found) {
     try {
-      return { ...normalizeForgeModMetadata(await readWhatTells(files, found)), carriedMods: await readCarriedMods(files) }
+      return { ...normalizeForgeModMetadata(await readWhatTells(files, found)), ...(await readCarriedMods(files)) }
     } catch (error) {
       if (!(error instanceof ForgeModParseFailedError)) throw error
       return forceForgeModMetadata(error, fileName.replace(/\.jar$/, ''), await readCarriedMods(files))

@@ -1,4 +1,4 @@
-import type { CarriedMod, ForgeModMetadata, ModAnnotationRecord, ModsTomlEntry } from '#shared/resources/modMetadata'
+import type { CarryingMetadata, ForgeModMetadata, ModAnnotationRecord, ModsTomlEntry } from '#shared/resources/modMetadata'
 import { createForgeModMetadata, ForgeModParseFailedError, type RawForgeMod } from './readForgeMod.ts'
 
 const only = (version: string) => `[${version}]`
@@ -68,10 +68,10 @@ function describeTomlEntry(entry: ModsTomlEntry, annotation: ModAnnotationRecord
 }
 
 /** Derives metadata for a jar that names no mod. */
-export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string, carriedMods: CarriedMod[]): ForgeModMetadata {
+export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName: string, carried: Required<CarryingMetadata>): ForgeModMetadata {
   const { asm, manifest } = error
   const { fmlPluginClassName, fmlPluginMcVersion } = asm
-  const usesForge = asm.usedForgePackage || asm.usedLegacyFMLPackage || carriedMods.length > 0
+  const usesForge = asm.usedForgePackage || asm.usedLegacyFMLPackage || carried.carriedMods.length > 0
   const pluginName = fmlPluginClassName
     ?.split('/')
     .at(-1)!
@@ -79,5 +79,5 @@ export function forceForgeModMetadata(error: ForgeModParseFailedError, fileName:
   const modid = pluginName || (usesForge ? fileName : '')
   if (!modid) throw error
   const metadata = createForgeModMetadata({ mcmodInfo: [], modsToml: [], manifest, ...asm })
-  return { ...metadata, modid, name: modid, carriedMods, acceptMinecraft: fmlPluginMcVersion ? only(fmlPluginMcVersion) : '' }
+  return { ...metadata, modid, name: modid, ...carried, acceptMinecraft: fmlPluginMcVersion ? only(fmlPluginMcVersion) : '' }
 }

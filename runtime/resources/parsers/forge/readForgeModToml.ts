@@ -25,8 +25,8 @@ export async function readForgeModToml(files: FileSystem, manifest: Record<strin
     displayURL: mod.displayURL ?? root.displayURL ?? '',
     updateJSONURL: mod.updateJSONURL ?? root.updateJSONURL ?? '',
     provides: mod.provides ?? [],
-    dependencies: getDependencies(root.dependencies, mod.modId),
-    logoFile: mod.logoFile ?? '',
+    dependencies: getDependencies(root.dependencies, mod.modId, mods.length === 1),
+    logoFile: mod.logoFile ?? root.logoFile ?? '',
     credits: mod.credits ?? '',
     loaderVersion: root.loaderVersion ?? '',
     modLoader: root.modLoader ?? '',
@@ -34,7 +34,8 @@ export async function readForgeModToml(files: FileSystem, manifest: Record<strin
   }))
 }
 
-function getDependencies(dependencies: unknown, modId: string): ForgeModDependency[] {
-  if (!isTable(dependencies) || !Object.hasOwn(dependencies, modId)) return []
-  return [dependencies[modId]].flat().filter(isTable) as ForgeModDependency[]
+function getDependencies(dependencies: unknown, modId: string, isOnlyMod: boolean): ForgeModDependency[] {
+  // Some authors omit the id in `[[dependencies.id]]`.
+  const own = isTable(dependencies) ? Object.hasOwn(dependencies, modId) && dependencies[modId] : isOnlyMod && dependencies
+  return [own].flat().filter(isTable) as ForgeModDependency[]
 }

@@ -1,7 +1,8 @@
 import type { ForgeModDependency, ForgeModMetadata, McmodInfoEntry, ModsTomlEntry, QuiltModMetadata } from '#shared/resources/modMetadata'
+import { getQuiltModId } from '#shared/resources/quiltMods'
 import type { Resource } from '#shared/resources/Resource'
 import type { ModDependency, ModFile } from '../ModFile.ts'
-import { getModProvidedRuntime, getQuiltModId } from './getModProvidedRuntime.ts'
+import { getModProvidedRuntime } from './getModProvidedRuntime.ts'
 
 export function getModDependencies(resource: Pick<Resource, 'metadata'>): ModFile['dependencies'] {
   const { fabric, forge, neoforge, quilt } = resource.metadata

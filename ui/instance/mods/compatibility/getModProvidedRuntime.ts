@@ -1,3 +1,4 @@
+import { listQuiltIds } from '#shared/resources/quiltMods'
 import type { Resource } from '#shared/resources/Resource'
 import { createDictionary } from './createDictionary.ts'
 
@@ -5,7 +6,7 @@ import { createDictionary } from './createDictionary.ts'
 export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>): Record<string, string> {
   const { forge, neoforge, fabric, liteloader, quilt } = metadata
   const provided = createDictionary<string>()
-  for (const { modid, version } of [forge, neoforge].flatMap((mod) => mod?.carriedMods ?? [])) provided[modid] = version
+  for (const { modid, version } of [forge, neoforge, quilt].flatMap((mod) => mod?.carriedMods ?? [])) provided[modid] = version
   if (forge) {
     const { manifest = {}, modsToml = [], mcmodInfo = [], modAnnotations = [], modContainers = [] } = forge
     // Sinytra Connector lets Forge load Fabric's mods.
@@ -34,18 +35,6 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
     }
   }
   if (liteloader) provided[liteloader.name] = liteloader.version ?? ''
-  if (quilt?.quilt_loader) {
-    const { id, version, provides } = quilt.quilt_loader
-    provided[id] = version
-    for (const other of [(provides as QuiltProvision | QuiltProvision[]) ?? []].flat()) {
-      if (typeof other === 'string') provided[getQuiltModId(other)] = version
-      else provided[getQuiltModId(other.id)] = other.version ?? version
-    }
-  }
+  if (quilt?.quilt_loader) for (const { modid, version } of listQuiltIds(quilt.quilt_loader)) provided[modid] = version
   return provided
 }
-
-/** Returns the id of a Quilt mod without the Maven group in front. */
-export const getQuiltModId = (id: string) => id.slice(id.indexOf(':') + 1)
-
-type QuiltProvision = string | { id: string; version?: string }
