@@ -21,6 +21,8 @@ export interface ModDependency {
   /** Accepted versions, such as ">=0.14 <0.15", or a list of such texts of which one has to be met. */
   semanticVersion?: string | string[]
   optional?: boolean
+  /** Whether it is the library for the mod's programming language. `modId` is the language's name: most libraries have the same id, but not all. */
+  isLanguage?: boolean
   /** Whether the mod does not need the other mod, but is incompatible with it. */
   isUnwanted?: boolean
 }

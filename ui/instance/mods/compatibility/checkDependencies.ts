@@ -31,11 +31,15 @@ export function checkDependencies(dependencies: ModDependency[], provided: Recor
     const { modId, optional, isUnwanted, versionRange, semanticVersion } = dependency
     const version = provided[modId] ?? ''
     const requirements = versionRange || semanticVersion || '[*]'
-    const compatible = isUnwanted ? canStandBeside(dependency, version) : isDependencyCompatible(dependency, version)
+    const compatible = isUnwanted ? canStandBeside(dependency, version) : isFor121(dependency, provided) || isDependencyCompatible(dependency, version)
     // A mod that would be incompatible, but is not installed, is not worth listing.
     return isUnwanted && compatible === true ? [] : { modId, optional, isUnwanted, compatible, requirements, version }
   })
 }
+
+/** NeoForge for 1.21.1 also accepts mods for 1.21. */
+const isFor121 = (dependency: ModDependency, { minecraft, neoforge }: Record<string, string>) =>
+  dependency.modId === 'minecraft' && minecraft === '1.21.1' && !!neoforge && isDependencyCompatible(dependency, '1.21') === true
 
 /** Whether a requirement accepts every version. */
 const isAnyVersion = ({ versionRange, semanticVersion }: ModDependency) =>
@@ -64,8 +68,8 @@ export function combineCompatibility(checks: DependencyCheck[]): Compatibility {
 }
 
 export function isDependencyCompatible(dependency: ModDependency, version: string): Compatibility {
-  const { versionRange, semanticVersion = [] } = dependency
-  if (!version) return false
+  const { versionRange, semanticVersion = [], isLanguage } = dependency
+  if (!version) return isLanguage ? 'maybe' : false
   if (isAnyVersion(dependency)) return true
   if (version === UNKNOWN_VERSION) return 'maybe'
   try {

@@ -55,6 +55,7 @@ test.each([
 const legacyForge = (dependencies: string, mcversion = '', info = {}, annotation = {}) => ({
   forge: { modid: 'a', modsToml: [], modAnnotations: [{ modid: 'a', dependencies, ...annotation }], mcmodInfo: [{ modid: 'a', mcversion, ...info }] },
 })
+const madeFor = (versionRange: string) => ({ neoforge: { modid: 'a', dependencies: [{ modId: 'minecraft', versionRange }] } })
 const listed = (useDependencyInformation: unknown) => ({ useDependencyInformation, requiredMods: ['Forge', 'core@[2,)'] })
 
 test.each([
@@ -72,6 +73,11 @@ test.each([
     'forge',
     { forge: { modsToml: [{ modid: 'a', loaderVersion: '[47,)', dependencies: [{ modId: 'b', mandatory: false, versionRange: '[1,)' }] }] } },
     ['b [1,) optional', 'forge [47,)'],
+  ],
+  [
+    'forge',
+    { forge: { modsToml: [{ modLoader: 'kotlinforforge', loaderVersion: '[4,)', dependencies: [{ modId: 'b', side: 'SERVER' }] }] } },
+    ['b  optional', 'kotlinforforge [4,)', 'forge '],
   ],
   ['forge', legacyForge('required-after:Forge@[14,);after:jei;required:b', '1.12.2'), ['forge [14,)', 'b ', 'minecraft ~1.12.2']],
   ['forge', legacyForge('', '${mcversion}'), ['forge [*]']],
@@ -135,6 +141,7 @@ test('mods answer to further ids, be they ever so strange', () => {
     'fabric-api': '2',
     fabric: '2',
   })
+  expect(provide({ neoforge: { modid: 'a', version: '1', provides: ['b_c'] } })).toEqual({ a: '1', b_c: '1', 'b-c': '1' })
   expect(provide({ forge: { modid: 'c', version: '1', manifest: { 'Implementation-Title': 'Connector', 'Fabric-Loader-Version': '0.15' } } })).toMatchObject({
     fabricloader: '0.15',
   })
@@ -142,6 +149,17 @@ test('mods answer to further ids, be they ever so strange', () => {
   const strange = readMod({ fabric: { id: '__proto__', version: '1' } })
   expect(getProvidedRuntime({ minecraft: '1.20.1' }, '17', [strange])['__proto__']).toBe('1')
   expect(checkDependencies([{ modId: 'constructor' }], getProvidedRuntime({ minecraft: '1' }, '', []))[0].version).toBe('')
+})
+
+test('with Connector, Forge and NeoForge have what the mods for Fabric need', () => {
+  const fabric = { id: 'a', depends: { 'fabric-api': '*', 'fabric-rendering-v1': '*', 'cloth-config': '*' } }
+  const api = { modid: 'fabric_api', version: '1', carriedMods: [{ modid: 'fabric_rendering_v1', version: '1' }] }
+  for (const runtime of [{ forge: '47.2.0' }, { neoForged: '21.1.1' }]) {
+    const loader = 'forge' in runtime ? 'forge' : 'neoforge'
+    const mods = [{ fabric }, { [loader]: api }, { [loader]: { modid: 'cloth_config', version: '1' } }].map((metadata) => readMod(metadata, runtime))
+    expect(getAllowedLoaders({ minecraft: '', ...runtime }, mods)).toContain('fabric')
+    expect(combineCompatibility(checkDependencies(mods[0].dependencies.fabric!, getProvidedRuntime({ minecraft: '', ...runtime }, '', mods)))).toBe(true)
+  }
 })
 
 test('of a library that several mods carry, the newest counts', () => {
@@ -155,6 +173,14 @@ test.each([
   [{ minecraft: '26.4-snapshot-2', fabricLoader: '1' }, { fabric: { id: 'a', depends: { minecraft: '>=26.4-beta.1' } } }, false],
   [{ minecraft: '1.6.4', forge: '9.11.1.1345' }, legacyForge('required-after:FML@[6.4.49,)'), true],
   [{ minecraft: '1.6.4', forge: '9.11.1.1345' }, legacyForge('required-after:FML@[8,)'), false],
+  // NeoForge for 1.21.1 also accepts mods for 1.21.
+  [{ minecraft: '1.21.1', neoForged: '21.1.1' }, madeFor('[1.21,1.21.1)'), true],
+  [{ minecraft: '1.21.1', neoForged: '21.1.1' }, madeFor('[1.20.6]'), 'maybe'],
+  // The library for a language may have another id than the language.
+  [{ minecraft: '1.21.1', neoForged: '21.1.1' }, { neoforge: { modLoader: 'kotlinforforge', loaderVersion: '[5,)' } }, 'maybe'],
+  // Fabric's loader contains MixinExtras since version 0.15.
+  [{ minecraft: '1.20.1', fabricLoader: '0.15.0' }, { fabric: { id: 'a', depends: { mixinextras: '*' } } }, true],
+  [{ minecraft: '1.20.1', fabricLoader: '0.14.25' }, { fabric: { id: 'a', depends: { mixinextras: '*' } } }, false],
 ])('in a game with %j, a mod that says %j runs: %s', (runtime, metadata, expected) => {
   const needs = Object.values(readMod(metadata, runtime).dependencies).flat()
   expect(combineCompatibility(checkDependencies(needs, getProvidedRuntime(runtime, '25', [])))).toBe(expected)

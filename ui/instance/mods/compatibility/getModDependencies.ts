@@ -27,16 +27,23 @@ function uniteNeeds(needs: ModDependency[], own: Record<string, string>): ModDep
   return [...new Map(others.map((need) => [JSON.stringify(need), need])).values()]
 }
 
-function getTomlDependencies({ dependencies, loaderVersion }: ModsTomlEntry, loader: string): ModDependency[] {
-  return withLoader((dependencies ?? []).flatMap(toModDependency), { modId: loader, versionRange: loaderVersion })
+/** Programming languages that need no library. "minecraft" is for mods without code. */
+const BUILTIN_LANGUAGES = ['javafml', 'lowcodefml', 'minecraft']
+
+function getTomlDependencies({ dependencies, modLoader, loaderVersion }: ModsTomlEntry, loader: string): ModDependency[] {
+  const needs = (dependencies ?? []).flatMap(toModDependency)
+  if (!modLoader || BUILTIN_LANGUAGES.includes(modLoader)) return withLoader(needs, { modId: loader, versionRange: loaderVersion })
+  const library = { modId: modLoader, versionRange: loaderVersion, isLanguage: true }
+  return withLoader(needs.some(({ modId }) => modId === modLoader) ? needs : [...needs, library], { modId: loader })
 }
 
-function toModDependency({ modId, versionRange, mandatory, type }: ForgeModDependency): ModDependency[] {
+function toModDependency({ modId, versionRange, mandatory, type, side }: ForgeModDependency): ModDependency[] {
   const kind = type?.toLowerCase() ?? (mandatory === false ? 'optional' : 'required')
   // The requirement "discouraged" is only a warning: the game runs with both mods.
   if (kind === 'discouraged') return []
   if (kind === 'incompatible') return [{ modId, versionRange, isUnwanted: true }]
-  return [{ modId, versionRange, optional: kind !== 'required' }]
+  // What only servers need is not missing in the player's game.
+  return [{ modId, versionRange, optional: kind !== 'required' || side === 'SERVER' }]
 }
 
 /**

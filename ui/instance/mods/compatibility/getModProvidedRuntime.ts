@@ -8,7 +8,7 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
   const provided = createDictionary<string>()
   for (const { modid, version } of [forge, neoforge, quilt].flatMap((mod) => mod?.carriedMods ?? [])) provided[modid] = version
   if (forge) {
-    const { manifest = {}, modsToml = [], mcmodInfo = [], modAnnotations = [], modContainers = [] } = forge
+    const { manifest = {}, mcmodInfo = [], modAnnotations = [], modContainers = [] } = forge
     // Sinytra Connector lets Forge load Fabric's mods.
     const isConnector = manifest['Automatic-Module-Name'] === 'org.sinytra.connector' || manifest['Implementation-Title'] === 'Connector'
     const loader = manifest['Fabric-Loader-Version']
@@ -17,17 +17,14 @@ export function getModProvidedRuntime({ metadata }: Pick<Resource, 'metadata'>):
       // In many builds, `version` is still the placeholder "${version}" or "@VERSION@".
       if (modid) provided[modid] = (!/[$@]/.test(version) && version) || provided[modid] || ''
     }
-    for (const mod of modsToml) {
-      for (const id of [mod.modid, mod.provides ?? []].flat()) provided[id] = mod.version ?? ''
-    }
-    const api = provided.fabric_api
-    if (api !== undefined) {
-      provided['fabric-api'] ??= api
-      provided.fabric ??= api
-    }
   }
-  if (neoforge) {
-    for (const mod of [neoforge, ...(neoforge.children ?? [])]) provided[mod.modid] = mod.version ?? ''
+  for (const mod of [...(forge?.modsToml ?? []), ...(neoforge ? [neoforge, ...(neoforge.children ?? [])] : [])]) {
+    for (const id of [mod.modid, mod.provides ?? []].flat()) provided[id] = mod.version ?? ''
+  }
+  if (forge || neoforge) {
+    // Ids for Forge cannot contain "-". Fabric's mods, which Sinytra Connector loads, name the same libraries with "-".
+    for (const [id, version] of Object.entries(provided)) provided[id.replaceAll('_', '-')] ??= version
+    if ('fabric_api' in provided) provided.fabric ??= provided.fabric_api
   }
   if (fabric) {
     for (const { id, provides, version } of [fabric].flat()) {

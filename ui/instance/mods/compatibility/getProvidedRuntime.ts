@@ -1,6 +1,7 @@
 import type { RuntimeVersions } from '#shared/instances/Instance'
 import { filterForgeVersion } from '#shared/versions/loaderVersions'
 import { parseVersion } from '#shared/versions/mavenVersion'
+import { compareDottedVersion } from '#shared/versions/versionOrder'
 import type { ModFile, ModLoaderName } from '../ModFile.ts'
 import { UNKNOWN_VERSION } from './checkDependencies.ts'
 import { createDictionary } from './createDictionary.ts'
@@ -26,6 +27,8 @@ export function getProvidedRuntime(runtime: RuntimeVersions, javaVersion: string
     provided.fabricloader ||= UNKNOWN_VERSION
   }
   for (const [id, version] of getNewestVersions(enabledMods)) provided[id] = version || UNKNOWN_VERSION
+  // Since version 0.15, Fabric's loader contains MixinExtras.
+  if (compareDottedVersion(provided.fabricloader, '0.15') >= 0) provided.mixinextras ??= UNKNOWN_VERSION
   return provided
 }
 
@@ -47,10 +50,11 @@ function getNewestVersions(mods: ModFile[]): Map<string, string> {
 
 /** Returns the loaders whose mods an instance can load. If a mod supports several of them, its requirements for the first one apply. */
 export function getAllowedLoaders({ forge, fabricLoader, neoForged, quiltLoader }: RuntimeVersions, mods: ModFile[]): ModLoaderName[] {
-  // With the mod "fabric_api", Forge also loads Fabric's mods.
-  if (forge) return mods.some(({ modId }) => modId === 'fabric_api') ? ['forge', 'fabric'] : ['forge']
+  // With the mod "fabric_api", Forge and NeoForge also load Fabric's mods.
+  const guests = mods.some(({ modId }) => modId === 'fabric_api') ? (['fabric'] as const) : []
+  if (forge) return ['forge', ...guests]
   if (fabricLoader) return ['fabric']
   // The first versions of NeoForge read the metadata for Forge.
-  if (neoForged) return ['neoforge', 'forge']
+  if (neoForged) return ['neoforge', 'forge', ...guests]
   return quiltLoader ? ['quilt', 'fabric'] : []
 }
