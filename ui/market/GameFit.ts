@@ -16,7 +16,7 @@ export interface Suitability {
 }
 
 /** Mod loaders that can be installed into a game, by Modrinth's names. */
-const KNOWN_LOADERS = ['fabric', 'quilt', 'forge', 'neoforge']
+export const KNOWN_LOADERS = ['fabric', 'quilt', 'forge', 'neoforge']
 
 /**
  * Returns what a mod has to suit to run in an instance.
@@ -71,8 +71,8 @@ function splitVersion(minecraft: string): [line: string, patch: number] {
   return [`${major}.${minor}`, parseInt(patch)]
 }
 
-/** Variant of `fit` with those mod loaders of a file whose mods the game cannot run. Undefined when there are none. */
-export function getOtherLoaders(fit: GameFit, { loaders }: Suitability): GameFit | undefined {
+/** Variant of `fit` with those of the mod loaders whose mods the game cannot run. Undefined when there are none. */
+export function getOtherLoaders(fit: GameFit, loaders: string[]): GameFit | undefined {
   const own = getRunningLoaders(fit)
   const others = loaders.filter((name) => !own.includes(name))
   return others.length ? { ...fit, loaders: others } : undefined

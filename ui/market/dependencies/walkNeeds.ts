@@ -1,6 +1,6 @@
 import { isMarketApiError } from '#shared/market/MarketClient'
 import { ExplainedFailure } from '../../shell/notifications/ExplainedFailure.ts'
-import { type GameFit, getNeighbours, getOtherLoaders, type Suitability, suitsGame } from '../GameFit.ts'
+import { type GameFit, getNeighbours, getOtherLoaders, KNOWN_LOADERS, type Suitability, suitsGame } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 import type { Need, NeedsMarket, ProjectNames } from './NeedsMarket.ts'
 
@@ -71,7 +71,10 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
       if (itsKind !== kind) return { ...found, kind: itsKind }
       const chosen = await chooseVersion(market, step, fit)
       if (chosen) return { ...found, ...chosen }
-      const elsewhere = isRequired && getOtherLoaders(fit, needer)
+      if (!isRequired) return undefined
+      // Authors often list the libraries of all their files for each of them. One that never was for this mod loader is for another file.
+      const isForGame = (await market.getVersions(id, { ...fit, minecraft: '' })).length > 0
+      const elsewhere = getOtherLoaders(fit, isForGame ? needer.loaders : KNOWN_LOADERS)
       return elsewhere && (await chooseVersion(market, step, elsewhere)) ? undefined : fail('dependencies.noVersion')
     } catch (error) {
       return fail('dependencies.noAnswer', error)

@@ -29,7 +29,7 @@ const forEachGame = (slug: string, loaders: string[], rest: Partial<ShopVersion>
 const { catalogue, fetch } = fetchFromMarkets([
   { slug: 'lamp', title: 'Lamp', versions: [version('lamp', GAMES, LOADERS, { dependencies: { api: 'required', gone: 'optional' } })] },
   { slug: 'api', title: 'Api', versions: forEachGame('api', LOADERS, { dependencies: { base: 'required' } }) },
-  { slug: 'base', title: 'Base', versions: forEachGame('base', ['forge', 'fabric']) },
+  { slug: 'base', title: 'Base', versions: [...forEachGame('base', ['forge', 'fabric']), version('base-old', ['1.20.4'], ['neoforge'])] },
   { slug: 'gone', title: 'Gone', isWithheld: true, versions: [] },
 ])
 vi.stubGlobal('fetch', fetch)
@@ -70,7 +70,7 @@ async function install(market: 'modrinth' | 'curseforge', minecraft: string, loa
   return files
 }
 
-// "Base" has no files for Quilt, which also runs Fabric's mods, nor for NeoForge, whose first version ran Forge's.
+// "Base" has no files for Quilt, which also runs Fabric's mods, and for NeoForge, whose first version ran Forge's, only one for 1.20.4.
 test.each([
   ['fabric', '1.21.1', 'fabric'],
   ['fabric', '1.20.4', 'fabric'],

@@ -71,7 +71,7 @@ const CASES: Record<string, Case> = {
   'installed from the other market': { needs: { mod: 'lib+ a+' }, installed: 'both', comes: 'a-2' },
   'installed in a build that only the other market has': { needs: { mod: 'lib+ a+' }, installed: 'the other', comes: 'a-2' },
   'needed with another mod loader': { needs: { mod: 'lib+ a+' }, mod: { loaders: ['fabric', 'forge'] }, lib: { loaders: ['forge'] }, comes: 'a-2' },
-  'needed with this mod loader, and there for another': { needs: { mod: 'lib+ a+' }, lib: { loaders: ['forge'] }, reads: 'mod lib dependencies.noVersion' },
+  'there only for another mod loader': { needs: { mod: 'lib+ a+' }, lib: { loaders: ['forge'] }, comes: 'a-2' },
   'marked for a neighbour of the game that the mod names': {
     needs: { mod: 'lib+' },
     mod: { gameVersions: ['1.20', '1.20.1'] },
