@@ -30,7 +30,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     shallow: true,
   })
 
-  const { updateMetadata, identify } = useMarketIdentities(path, state)
+  const { updateMetadata, identify, awaitMarkets } = useMarketIdentities(path, state)
 
   // Any change of an instance replaces its record. As a text, equal versions stay equal, and the mods need not be read again.
   const runtimeText = computed(() => JSON.stringify(runtime.value))
@@ -100,6 +100,7 @@ export function useInstanceMods(path: Ref<string>, runtime: Ref<RuntimeVersions>
     revalidate,
     updateMetadata,
     identify,
+    awaitMarkets,
     error: computed(() => {
       const count = Object.keys(conflicted.value).length
       return count ? t('mod.duplicatedDetected', { count }) : error.value

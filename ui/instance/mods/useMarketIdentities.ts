@@ -1,4 +1,4 @@
-import { promiseTimeout, useDebounceFn, useEventListener, useLocalStorage } from '@vueuse/core'
+import { promiseTimeout, until, useDebounceFn, useEventListener, useLocalStorage } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 import type { Resource } from '#shared/resources/Resource'
 import { InstanceModsServiceKey } from '#shared/services/keys'
@@ -34,8 +34,10 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
   /** Requests to the markets since the window was opened, by the SHA-1 of the mods that they asked about. */
   const asked = new Map<string, Promise<void>>()
   const unanswered = new Set<string>()
+  /** Result of the last request: whether both markets have answered. */
+  let answer: Promise<boolean | void> = Promise.resolve(true)
   async function ask(hashes: string[]) {
-    const answer = updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
+    answer = updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
     const isAnswered = await Promise.race([answer, promiseTimeout(PATIENCE)])
     await promiseTimeout(ARRIVAL)
     if (!isAnswered) for (const hash of hashes) unanswered.add(hash)
@@ -58,6 +60,15 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
     await askForNewMods()
     return !state.value?.files.some(({ hash, metadata }) => !metadata.modrinth && !metadata.curseforge && unanswered.has(hash))
   }
+  /**
+   * Waits for a slow market after `identify`, until the user selects another instance.
+   * @returns whether both markets have answered
+   */
+  async function awaitMarkets() {
+    const isAnswered = await Promise.race([answer, until(path).changed()])
+    await promiseTimeout(ARRIVAL)
+    return isAnswered === true
+  }
   // Ask the markets only after the folder has been read. Computing CurseForge's fingerprints of the mods would delay that.
   const updateSoon = useDebounceFn(async (hasChanged: boolean) => {
     if (hasChanged) await askForNewMods()
@@ -70,5 +81,5 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
   )
   useEventListener(window, 'focus', updateWhenDue)
 
-  return { updateMetadata, identify }
+  return { updateMetadata, identify, awaitMarkets }
 }

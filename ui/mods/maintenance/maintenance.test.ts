@@ -1,10 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { shallowRef } from 'vue'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
+import type { InstanceMods } from '../../instance/mods/useInstanceMods.ts'
 import { curseforgeClient, modrinthClient } from '../../market/clients.ts'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
 import { findMissingDependencies } from './findMissingDependencies.ts'
 import { findUnusedLibraries } from './findUnusedLibraries.ts'
 import { findUpgrades, type UpgradePolicy } from './findUpgrades.ts'
+import { searchIdentified } from './searchIdentified.ts'
 
 const cache = { cache: { get: () => undefined, set: () => {}, delete: () => {} }, dedupingInterval: 0 } as unknown as FetchCacheConfig
 const runtime = { minecraft: '1.20.1', fabricLoader: '0.15' }
@@ -146,4 +149,21 @@ test('only libraries that nobody needs can go', async () => {
     } as unknown as Partial<ModFile>),
   ]
   expect((await findUnusedLibraries(mods, ['quilt', 'fabric'], true)).map(({ name }) => name)).toEqual(['free'])
+})
+
+test.each([
+  [true, []],
+  [false, ['errors.NoNetwork']],
+])('mods that a slow market recognises in the end (both markets answered: %s) are searched, too', async (isAnswered, expected) => {
+  const mods = shallowRef([createMod('a')])
+  const search = vi.fn(async () => [])
+  const awaitMarkets = async () => {
+    mods.value = [createMod('a', 'm')]
+    return isAnswered
+  }
+  const { failures, searched } = await searchIdentified({ mods, awaitMarkets, identify: async () => false } as unknown as InstanceMods, search)
+  expect(failures.map((failure) => (failure as Error).message)).toEqual(expected)
+  expect(search).toHaveBeenCalledTimes(2)
+  expect(search).toHaveBeenLastCalledWith(searched)
+  expect(searched).toBe(mods.value)
 })

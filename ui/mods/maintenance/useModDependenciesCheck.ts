@@ -8,6 +8,7 @@ import { injection } from '../../shell/models/injection.ts'
 import { useRefreshable } from '../../shell/services/useRefreshable.ts'
 import { isInstalled, type Missing, type MissingDependency } from './createMissingSearch.ts'
 import { findMissingDependencies } from './findMissingDependencies.ts'
+import { searchIdentified } from './searchIdentified.ts'
 import { useFileProposal } from './useFileProposal.ts'
 
 type ModDependenciesCheck = ReturnType<typeof useModDependenciesCheck>
@@ -19,10 +20,11 @@ const CORRECTION = 500
 export function useModDependenciesCheck(
   path: Ref<string>,
   runtime: Ref<RuntimeVersions>,
-  { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>,
+  instanceMods: InstanceMods,
   hasCurseforge: Ref<boolean>,
   refreshResolvedVersion: () => Promise<unknown>,
 ) {
+  const { mods } = instanceMods
   const cache = injection(kFetchCacheConfig)
   const found = shallowRef<MissingDependency[]>([])
   const installation = computed(() => found.value.filter((each) => !isInstalled(each, mods.value)))
@@ -38,12 +40,14 @@ export function useModDependenciesCheck(
     const instance = path.value
     // If the installed version has another mod loader than the instance's record, this corrects the record.
     await refreshResolvedVersion()
-    const [isIdentified] = await Promise.all([identify(), promiseTimeout(CORRECTION)])
-    const present = mods.value
+    await promiseTimeout(CORRECTION)
     const show = ({ missing }: Missing) => instance === path.value && (found.value = missing)
-    const { failures } = await findMissingDependencies(present, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })
+    const { failures, searched } = await searchIdentified(
+      instanceMods,
+      async (present) => (await findMissingDependencies(present, runtime.value, { hasCurseforge: hasCurseforge.value, cache, onFound: show })).failures,
+    )
     if (instance !== path.value) return
-    checkedMods.value = isIdentified && !failures.length ? present : undefined
+    checkedMods.value = failures.length ? undefined : searched
     // Show the errors. The missing libraries that were found can be installed nevertheless.
     if (failures.length) throw failures
   })

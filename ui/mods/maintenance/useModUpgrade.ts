@@ -10,6 +10,7 @@ import { basename } from '../../shell/util/basename.ts'
 import { useGroupHandover } from '../groups/useGroupHandover.ts'
 import { isInstalled, withoutCopies } from './createMissingSearch.ts'
 import { findUpgrades, type UpgradePolicy, type Upgrades } from './findUpgrades.ts'
+import { searchIdentified } from './searchIdentified.ts'
 import { toInstanceFile, useFileProposal } from './useFileProposal.ts'
 
 type ModUpgrade = ReturnType<typeof useModUpgrade>
@@ -17,12 +18,8 @@ export const kModUpgrade: InjectionKey<ModUpgrade> = Symbol('kModUpgrade')
 
 const noPlans: Upgrades['plans'] = new Map()
 
-export function useModUpgrade(
-  path: Ref<string>,
-  runtime: Ref<RuntimeVersions>,
-  { mods, identify }: Pick<InstanceMods, 'mods' | 'identify'>,
-  hasCurseforge: Ref<boolean>,
-) {
+export function useModUpgrade(path: Ref<string>, runtime: Ref<RuntimeVersions>, instanceMods: InstanceMods, hasCurseforge: Ref<boolean>) {
+  const { mods } = instanceMods
   const cache = injection(kFetchCacheConfig)
   const handOverGroups = useGroupHandover()
   const upgradePolicy = useLocalStorage<UpgradePolicy>(() => `modsUpgradePolicy:${path.value}`, 'modrinth', { writeDefaults: false })
@@ -37,12 +34,13 @@ export function useModUpgrade(
   const question = computed(() => JSON.stringify([path.value, runtime.value]))
   const { refresh, refreshing, error } = useRefreshable(async (options: { skipVersion: boolean; policy: UpgradePolicy }) => {
     const asked = question.value
-    const isIdentified = await identify()
-    const present = mods.value
     const show = (found: Upgrades) => asked === question.value && (plans.value = withPresentFiles(found.plans))
-    const { failures } = await findUpgrades(present, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache, onFound: show })
+    const { failures, searched } = await searchIdentified(
+      instanceMods,
+      async (present) => (await findUpgrades(present, runtime.value, { ...options, hasCurseforge: hasCurseforge.value, cache, onFound: show })).failures,
+    )
     if (asked !== question.value) return
-    checkedMods.value = isIdentified && !failures.length ? present : undefined
+    checkedMods.value = failures.length ? undefined : searched
     // Show the errors. The mods for which an upgrade was found can be upgraded nevertheless.
     if (failures.length) throw failures
   })
