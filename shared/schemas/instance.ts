@@ -100,7 +100,7 @@ const fileSources = {
   size: number(),
 }
 const instanceFile = record(fileFields, fileSources)
-const installedFile = record(fileFields, { ...fileSources, original: instanceFile })
+const installedFile = record(fileFields, { ...fileSources, original: instanceFile, isOwn: boolean() })
 
 const lock = { version: number(1), upstream, files: list(installedFile), mtime: number() }
 

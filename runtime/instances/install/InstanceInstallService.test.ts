@@ -941,6 +941,23 @@ test.each([
   expect(readdirSync(join(game.path, 'mods')).sort()).toEqual([...result, 'own'].map((name) => `${name}.jar`))
 })
 
+test('a friend who drops mods takes away none that the player had before, in the same version or another', async () => {
+  const [same, older, newer] = await Promise.all([createFabricMod('same'), createFabricMod('other', '1'), createFabricMod('other', '2')])
+  const game = await start({ 'mods/same.jar': same, 'mods/other-1.jar': older })
+  const { share, take } = meetFriends(game)
+  const staying = await Promise.all(['a', 'b', 'c', 'd'].map(async (name) => share('alice', `mods/${name}.jar`, await createFabricMod(name))))
+  const dropped = [
+    share('alice', 'mods/same.jar', same),
+    share('alice', 'mods/other-2.jar', newer),
+    share('alice', 'mods/given.jar', await createFabricMod('given')),
+  ]
+  await take(...staying, ...dropped)
+  for (const _ of ['once', 'again']) {
+    await take(...staying)
+    expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['a.jar', 'b.jar', 'c.jar', 'd.jar', 'other-2.jar', 'same.jar'])
+  }
+})
+
 test("a friend's world replaces the player's as a whole, but not while it is played", async () => {
   const mine = { 'level.dat': 'mine', 'region/same': 'same', 'region/mine': 'mine' }
   const game = await start(Object.fromEntries(Object.entries({ ...mine, 'session.lock': '' }).map(([name, content]) => [`saves/A/${name}`, content])))

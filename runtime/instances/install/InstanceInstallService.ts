@@ -360,7 +360,7 @@ export class InstanceInstallService extends AbstractService implements InstanceI
       // Only these fields of the record are used, since it may come from a stranger.
       await this.instances.editInstance({ instancePath: path, ...(name && { name }), runtime: edit.runtime, modpackVersion: edit.modpackVersion, upstream })
     }
-    if (friend) await rememberFriendMods(path, friend, profile.files.map(getOriginal))
+    if (friend) await rememberFriendMods(path, friend, profile.files)
     const records = new InstallRecords(path)
     if (profile.kind === 'market') await records.followMarket(profile, async (files) => findProjects(path, files, await this.#getResources()))
     await records.complete(profile)

@@ -1,15 +1,16 @@
 import { join } from 'node:path'
-import type { InstanceFile } from '#shared/instances/InstanceFile'
+import type { InstalledFile } from '#shared/instances/InstanceFile'
 import { getModName, getSwitchedPath } from '#shared/instances/switchedMods'
 import { exists } from '../../files/presence.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { tryReadJson } from '../../files/tryReadJson.ts'
+import { getOriginal } from './pairFiles.ts'
 
 /** File in the folder of an instance that lists the mods from friends. */
 const FRIEND_MODS = 'friend-mods.json'
 
 /** A mod as the friend shared it. The path tells whether it was on or off. */
-type FriendMod = Pick<InstanceFile, 'path' | 'hashes'>
+type FriendMod = Pick<InstalledFile, 'path' | 'hashes' | 'isOwn'>
 
 /** The mods of all friends, by the ids of the friends. */
 async function readAll(instancePath: string): Promise<Record<string, FriendMod[] | undefined>> {
@@ -22,8 +23,10 @@ export async function readFriendMods(instancePath: string, friend: string): Prom
   return Array.isArray(mods) ? mods.filter((mod) => typeof mod?.path === 'string' && mod.hashes) : []
 }
 
-export async function rememberFriendMods(instancePath: string, friend: string, files: InstanceFile[]): Promise<void> {
-  const mods = files.filter(({ path }) => path.startsWith('mods/')).map(({ path, hashes }) => ({ path, hashes }))
+export async function rememberFriendMods(instancePath: string, friend: string, files: InstalledFile[]): Promise<void> {
+  const mods = files
+    .filter(({ path }) => path.startsWith('mods/'))
+    .map((file): FriendMod => ({ path: getOriginal(file).path, hashes: file.hashes, isOwn: file.isOwn }))
   if (mods.length === 0) return
   const names = new Set(mods.map(getModName))
   const others = (await readFriendMods(instancePath, friend)).filter((mod) => !names.has(getModName(mod)))

@@ -57,6 +57,7 @@ export async function mergeFiles(
     if (before && present) {
       // Other games may share the settings, as one file with several names. A new file in its place would end that.
       const isInstalled = (await compare(present, before)) && !(isSettings && (await stat(present.path)).nlink > 1)
+      if (isInstalled && before.isOwn) return 'own'
       if (isInstalled) return before.original ? 'replaced' : 'installed'
       return isSettings || (await hasOwnShaders(instancePath, path, installed)) ? 'personal' : 'changed'
     }
@@ -73,11 +74,13 @@ export async function mergeFiles(
     if (target?.isDirectory) return []
     const isInPlace = !!present && !!target && (await isOneFile(instancePath, before!.path, now!.path))
     const isThere = !!now && !!target && ((await compare(target, now)) ?? now.size === target.size)
-    if (isThere && (isInPlace || !present)) return [{ file: now, operation: 'keep' }]
-
     // A modpack only replaces mods of the player if the game would load both versions.
     const rivals = own.filter((mod) => kind === 'friend' || (!isOff(mod) && !isOff(now!)))
     const playersFile = await findPlayersFile({ before, now }, present, !!target || rivals.length > 0)
+    // If the player had the mod before, in any version, it stays when the friend no longer has it.
+    if (now && kind === 'friend') now.isOwn = rivals.length > 0 || playersFile === 'own' || playersFile === 'changed'
+    if (isThere && (isInPlace || !present)) return [{ file: now, operation: 'keep' }]
+
     const rule = decide(kind, playersFile, !now ? 'none' : before && isSameContent(getOriginal(before), now) ? 'same' : 'other')
     if (rule === 'leave' || (now && !isThere && !isReady(now))) return []
 
