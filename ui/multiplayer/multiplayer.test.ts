@@ -1,11 +1,13 @@
 import { computed, createApp, effectScope, nextTick, reactive, ref, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
+import type { InstanceFileUpdate } from '#shared/services/InstanceInstallService'
 import type { PeerPort } from '#shared/services/PeerService'
 import { PeerState, type PeerConnection } from '#shared/state/PeerState'
 import type { SharedState } from '#shared/state/StateClass'
 import { Emitter } from '#shared/util/Emitter'
 import { kShowingDialog, type ShowingDialogState } from '../shell/dialogs/useShowingDialogState.ts'
 import { kNotificationQueue, useNotificationQueue } from '../shell/notifications/useNotifier.ts'
+import { findLeavingMods } from './findLeavingMods.ts'
 import { findReplacedWorlds } from './findReplacedWorlds.ts'
 import { keepSelection } from './keepSelection.ts'
 import { useOtherExposedPorts } from './useOtherExposedPorts.ts'
@@ -93,6 +95,12 @@ test('what was shared last is chosen again, with the new versions of mods', () =
 test("a friend's world is not chosen again once the player has it", () => {
   const paths = ['saves/Castle/level.dat', 'saves/Cave/level.dat']
   expect(keepSelection({ paths, selected: paths }, [...paths, 'saves/New/level.dat'], ['castle'])).toEqual(['saves/Cave/level.dat', 'saves/New/level.dat'])
+})
+
+test('of the mods that an installation removes, those leave the game that get no other version', () => {
+  const update = (path: string, operation: InstanceFileUpdate['operation'], mod: number): InstanceFileUpdate => ({ file: { path, hashes: {} }, operation, mod })
+  const updates = [update('mods/a-1.jar', 'backup-remove', 0), update('mods/a-2.jar', 'add', 0), update('mods/b.jar', 'backup-remove', 1)]
+  expect(findLeavingMods([...updates, update('options.txt', 'backup-add', 2)])).toEqual(['b.jar'])
 })
 
 test("a friend's world replaces the one with its name, and single files replace none", () => {
