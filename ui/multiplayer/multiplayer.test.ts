@@ -92,9 +92,10 @@ test('what was shared last is chosen again, with the new versions of mods', () =
   expect(keepSelection(choice, present)).toEqual(['mods/a-2.jar', 'config/a', 'options.txt'])
 })
 
-test("a friend's world is not chosen again once the player has it", () => {
-  const paths = ['saves/Castle/level.dat', 'saves/Cave/level.dat']
-  expect(keepSelection({ paths, selected: paths }, [...paths, 'saves/New/level.dat'], ['castle'])).toEqual(['saves/Cave/level.dat', 'saves/New/level.dat'])
+test("a friend's worlds and settings are not chosen again once the player has them", () => {
+  const paths = ['saves/Castle/level.dat', 'saves/Cave/level.dat', 'options.txt']
+  const others = ['saves/Cave/level.dat', 'saves/Castle 2/level.dat']
+  expect(keepSelection({ paths, selected: paths }, [...paths, 'saves/Castle 2/level.dat'], ['saves/castle', 'options.txt'])).toEqual(others)
 })
 
 test('of the mods that an installation removes, those leave the game that get no other version', () => {
