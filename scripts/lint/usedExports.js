@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { walkFolderSync } from '../../runtime/files/walkFolder.js'
 import { findSource, readImports, root } from './imports.js'
@@ -11,6 +12,11 @@ function listScripts() {
   return [join(root, 'vitest.config.ts'), ...files.filter((file) => /\.(ts|vue|js|mjs)$/.test(file))]
 }
 
+const isTest = (file) => file.endsWith('.test.ts') || file.startsWith(join(root, 'tests'))
+
+/** Whether a test may import this name. Tests can check a part of a file, but must not keep code alive that nothing else uses. */
+const isTestable = (name, source) => isTest(source) || readImports(source).text.split(new RegExp(`\\b${name}\\b`)).length > 2
+
 /** For each file, the names that others import from it, and the texts of files that import it as a whole. */
 const findUses = remember(() => {
   /** Names that are imported from each file. */
@@ -22,7 +28,9 @@ const findUses = remember(() => {
   for (const file of listScripts()) {
     const { text, imports } = readImports(file)
     for (const { names, source } of imports) {
-      for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) add(taken, source, name)
+      for (const [, name] of names.matchAll(/(?:^|[{,])\s*(?:type\s+)?([\w$]+)/g)) {
+        if (!isTest(file) || isTestable(name, source)) add(taken, source, name)
+      }
       if (names.includes('*')) add(readers, source, text)
     }
     for (const [, source] of text.matchAll(/\bimport\(\s*'([^']+)'/g)) add(readers, findSource(source, file), text)
@@ -30,8 +38,12 @@ const findUses = remember(() => {
   return { taken, readers }
 })
 
+/** Lists the code that is kept for later. */
+const readUnusedList = remember(() => readFileSync(join(root, 'docs/architecture.md'), 'utf8').split('## Ready, but not used')[1])
+
 function isUsed(file, name) {
   const { taken, readers } = findUses()
+  if (readUnusedList().includes(`\`${name}\``)) return true
   return taken.get(file)?.includes(name) || readers.get(file)?.some((text) => new RegExp(`\\b${name}\\b`).test(text))
 }
 
