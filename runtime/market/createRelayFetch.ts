@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream'
 import type { LauncherProtocolHandler } from '../core/protocol/LauncherProtocolHandler.ts'
 import { limitAnswer } from '../core/protocol/readWhole.ts'
+import { unlessAborted } from '../core/tasks/unlessAborted.ts'
 
 /** Creates a `fetch` that sends requests through the protocol handlers, like those of pages. `pluginMarketRelay` adds the keys for the markets. */
 export function createRelayFetch(protocol: LauncherProtocolHandler): typeof fetch {
@@ -13,11 +14,8 @@ export function createRelayFetch(protocol: LauncherProtocolHandler): typeof fetc
       body: body as Uint8Array | string | undefined,
       signal: signal ?? undefined,
     })
-    const answer = await (signal ? Promise.race([answered, rejectOnAbort(signal)]) : answered)
+    const answer = await unlessAborted(answered, signal)
     const content = answer.body instanceof Readable ? Readable.toWeb(answer.body) : answer.body
     return limitAnswer(new Response(content as BodyInit | undefined, { status: answer.status, headers: answer.headers }))
   }
 }
-
-const rejectOnAbort = (signal: AbortSignal) =>
-  new Promise<never>((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason), { once: true }))

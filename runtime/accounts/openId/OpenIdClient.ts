@@ -8,9 +8,9 @@ import { getNormalizeException } from '../../core/errors/getNormalizeException.t
 import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { Inject } from '../../core/registry/Inject.ts'
 import { LauncherAppKey } from '../../core/registry/keys.ts'
+import { unlessAborted } from '../../core/tasks/unlessAborted.ts'
 import type { Announce } from '../AccountSystem.ts'
 import type { BrowserSignIn } from '../BrowserSignIn.ts'
-import { unlessAborted } from '../unlessAborted.ts'
 import { RefreshTokens } from './RefreshTokens.ts'
 
 /** An OpenID server, and how the launcher is registered there. */

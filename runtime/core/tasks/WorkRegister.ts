@@ -1,12 +1,12 @@
-import { realpath } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { WorkName } from '#shared/tasks/WorkName'
-import { createPromiseSignal } from '#shared/util/promiseSignal'
+import { findRealPath } from '../../files/findRealPath.ts'
 import { getSpelling } from '../../files/isSamePath.ts'
 import type { BaseTask } from './BaseTask.ts'
 import type { FileUse } from './FileUse.ts'
+import { unlessAborted } from './unlessAborted.ts'
 
 type LocatedUse = Required<Omit<FileUse, 'isTakenUp'>>
 
@@ -55,17 +55,10 @@ export class WorkRegister {
   /** Waits until no running task conflicts with the use of these files. Resumes paused tasks. Rejects if the signal is aborted. */
   async whenFree(files: FileUse, signal?: AbortSignal) {
     const use = await locate(files)
-    const given = createPromiseSignal()
-    const giveUp = () => given.reject(signal!.reason)
-    signal?.addEventListener('abort', giveUp)
-    try {
-      signal?.throwIfAborted()
-      for (let other = this.#findConflict(use); other; other = this.#findConflict(use)) {
-        void other.resume()
-        await Promise.race([other.ended, given])
-      }
-    } finally {
-      signal?.removeEventListener('abort', giveUp)
+    signal?.throwIfAborted()
+    for (let other = this.#findConflict(use); other; other = this.#findConflict(use)) {
+      void other.resume()
+      await unlessAborted(other.ended.promise, signal)
     }
   }
 
@@ -109,15 +102,10 @@ async function locate({ reads = [], changes = [], adds = [] }: FileUse): Promise
     return [...new Set([...paths, ...found].map(getSpelling))]
   }
   return {
-    reads: await findAll(reads, findPlace, findTarget),
+    reads: await findAll(reads, findPlace, findRealPath),
     changes: await findAll(changes, findPlace),
-    adds: await findAll(adds, findPlace, findTarget),
+    adds: await findAll(adds, findPlace, findRealPath),
   }
 }
 
-const findPlace = async (path: string) => join(await findTarget(dirname(path)), basename(path))
-
-/** The real path of a file or folder that may not exist yet. */
-async function findTarget(path: string): Promise<string> {
-  return realpath(path).catch(() => (dirname(path) === path ? path : findPlace(path)))
-}
+const findPlace = async (path: string) => join(await findRealPath(dirname(path)), basename(path))

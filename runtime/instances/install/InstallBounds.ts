@@ -1,6 +1,6 @@
-import { realpath } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { InstanceFile } from '#shared/instances/InstanceFile'
+import { findRealPath } from '../../files/findRealPath.ts'
 import { isSamePath } from '../../files/isSamePath.ts'
 import { isStorable } from '../../files/isStorable.ts'
 import { exists } from '../../files/presence.ts'
@@ -75,14 +75,4 @@ export class InstallBounds {
 function getFolders(path: string): string[] {
   const names = path.split('/').slice(0, -1)
   return names.map((_, index) => names.slice(0, index + 1).join('/'))
-}
-
-/** Real path of a folder, which need not exist yet. */
-async function findRealPath(folder: string): Promise<string> {
-  try {
-    return await realpath(folder)
-  } catch (error) {
-    if (dirname(folder) === folder) throw error
-    return join(await findRealPath(dirname(folder)), basename(folder))
-  }
 }

@@ -1,8 +1,9 @@
-import { realpath, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { GameExit, GameProcess } from '#shared/services/LaunchService'
 import { Inject } from '../../core/registry/Inject.ts'
+import { findRealPath } from '../../files/findRealPath.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { SaveFolder, SESSION_LOCK } from './SaveFolder.ts'
 import { getServerWorld } from './serverWorld.ts'
@@ -38,6 +39,3 @@ async function listWorlds({ side, options: { gameDirectory } }: GameProcess): Pr
   const worlds = side === 'server' ? [getServerWorld(gameDirectory)] : await new SaveFolder(join(gameDirectory, 'saves')).list()
   return Promise.all(worlds.map(findRealPath))
 }
-
-/** Path without links. A missing folder keeps its path. */
-export const findRealPath = (path: string) => realpath(path).catch(() => path)

@@ -17,10 +17,10 @@ import {
   VersionServiceKey,
 } from '#shared/services/keys'
 import { findMatchedVersion } from '#shared/versions/loaderVersions'
-import { unlessAborted } from '../../../accounts/unlessAborted.ts'
 import type { LauncherApp } from '../../../core/LauncherApp.ts'
 import { kSettings } from '../../../core/registry/keys.ts'
 import { kFindService } from '../../../core/services/findService.ts'
+import { unlessAborted } from '../../../core/tasks/unlessAborted.ts'
 import { isSamePath } from '../../../files/isSamePath.ts'
 import { findMoved } from '../../../files/movedGames.ts'
 

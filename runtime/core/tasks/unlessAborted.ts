@@ -1,5 +1,5 @@
-/** Returns the result of the promise, but rejects as soon as the signal is aborted, such as when the user ends a sign-in. */
-export async function unlessAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
+/** Returns the result of the promise, but rejects with the signal's reason as soon as it is aborted. */
+export async function unlessAborted<Value>(work: Promise<Value>, signal?: AbortSignal | null): Promise<Value> {
   let giveUp = () => {}
   const aborted = new Promise<never>((_resolve, reject) => (giveUp = () => reject(signal?.reason)))
   signal?.addEventListener('abort', giveUp)
