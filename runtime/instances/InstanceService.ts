@@ -150,7 +150,7 @@ export class InstanceService extends StatefulService<SharedState<InstanceState>>
     if (this.#folders.isUnderManaged(path)) {
       const files = { changes: [path], isTakenUp: true }
       const remove = () => this.mutex.of(LockKey.instanceRemove(path)).runExclusive(() => this.#deleteFolder(instance))
-      await this.submit(new FileWork('work.deleteGame', { name: instance.name }, files, remove))
+      await this.submit(new FileWork('work.deleteGame', { name: instance.name }, files, remove, false))
     } else {
       await this.#drop(path)
       await this.#saveList(path)

@@ -27,6 +27,8 @@ export async function resolveMarketFiles({ modrinth, curseforge }: MarketClients
       return version && file ? { ...getModrinthInstanceFile(version, file, folder), icon } : reportGone(versionId)
     })
   }
+  // A further market fails the type check here, as it needs a branch of its own.
+  request.market satisfies MarketType.CurseForge
   const choices = [request.file].flat()
   const files = await curseforge.getFiles(choices.map(({ fileId }) => fileId))
   return choices.map(({ fileId, icon }) => {

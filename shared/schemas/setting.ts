@@ -31,6 +31,7 @@ export const SettingSchema = file(
     apiSetsPreference: text(''),
     /** Additional download sources for the game's files. */
     apiSets: list(record({ name: text(), url: text() }), []),
+    /** Not used: the multiplayer window stores its own choice (`usePeerPreferences.ts`). */
     allowTurn: boolean(false),
     httpProxy: text(''),
     httpProxyEnabled: boolean(false),

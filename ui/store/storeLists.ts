@@ -8,6 +8,7 @@ import { curseforgeClient, ftbClient, modrinthClient } from '../market/clients.t
 import { createModrinthSearch, getModrinthFacets } from '../market/createModrinthSearch.ts'
 import { useFTBModpackManifest } from '../market/ftb.ts'
 import { getLoaderTypes } from '../market/loaders.ts'
+import { MARKET_SORTS } from '../market/search/sortOptions.ts'
 import { useSteadyList } from '../market/useSteadyList.ts'
 import { getCached, getQueryKey, kFetchCacheConfig, useCachedFetch } from '../shell/cache/fetchCache.ts'
 import { useMarketKeys } from '../shell/models/useMarketKeys.ts'
@@ -24,16 +25,7 @@ const SEARCH_LIFETIME = 30_000
 /** Delay between the user's last key press and the search, in ms. */
 const TYPING = 500
 
-const { Featured, LastUpdated, Popularity, TotalDownloads } = ModsSearchSortField
-
-const ORDERS: Record<string, { modrinth: string; curseforge?: ModsSearchSortField } | undefined> = {
-  // No order for CurseForge, which then sorts by relevance.
-  relevance: { modrinth: 'relevance' },
-  downloads: { modrinth: 'downloads', curseforge: TotalDownloads },
-  popularity: { modrinth: 'follows', curseforge: Popularity },
-  updated: { modrinth: 'updated', curseforge: LastUpdated },
-  created: { modrinth: 'newest', curseforge: LastUpdated },
-}
+const { Featured, LastUpdated } = ModsSearchSortField
 
 /** A list that both markets offer, such as recently updated modpacks. If a market does not answer, its modpacks are missing. */
 function useShelf(
@@ -70,7 +62,7 @@ export function useExplore(filters: StoreFilters, texts: StoreTexts) {
   const { gameVersion, modLoaders, modrinthCategories, curseforgeCategory, sort, page } = filters
   const { hasCurseforge } = useMarketKeys()
   const keyword = refDebounced(filters.keyword, TYPING)
-  const order = computed(() => ORDERS[sort.value])
+  const order = computed(() => MARKET_SORTS.find(({ value }) => value === sort.value))
 
   const searchModrinth = createModrinthSearch({
     keyword,

@@ -15,17 +15,17 @@ export class FileWork<Result> extends BaseTask<Result> {
   /**
    * @param name key of the text that describes the work
    * @param run does the work. Calls `next` before each file, and `runPart` to run a child task
+   * @param isOperable whether the work may be paused and cancelled. Deleting a game, for example, must not stop halfway
    */
   constructor(
     name: string,
     param: Record<string, unknown>,
     files: FileUse,
     private readonly run: (next: Next, runPart: RunPart) => Promise<Result>,
+    override readonly isOperable = true,
   ) {
     super()
     this.setName(name, param).uses(files)
-    // Work that never calls `next` can be neither paused nor cancelled: deleting a game, for example, must not stop halfway.
-    this.isOperable = run.length > 0
   }
 
   protected override runTask() {

@@ -376,7 +376,7 @@ export class InstanceSavesService extends AbstractService implements InstanceSav
   /** Runs work that moves or deletes worlds. Rejects if one is being played. */
   async #takeAway<Result>(worlds: string[], files: FileUse, work: () => Promise<Result>, { path, param }: WorkName = { path: 'work.moveWorlds', param: {} }) {
     await this.played.assertNotPlayed(worlds)
-    return this.submit(new FileWork(path, param, { changes: worlds, ...files }, work))
+    return this.submit(new FileWork(path, param, { changes: worlds, ...files }, work, false))
   }
 
   async #assertManaged(instancePath: string) {

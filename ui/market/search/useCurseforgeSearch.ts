@@ -1,16 +1,13 @@
 import { computed, watch, type Ref } from 'vue'
-import { ModLoaderType, ModsSearchSortField, type CurseforgeClassId } from '#shared/market/curseforge'
+import { ModLoaderType, type CurseforgeClassId } from '#shared/market/curseforge'
 import type { SearchModel } from '../../content/useSearchModel.ts'
 import { getSearchedMarkets } from '../categories/getSearchedMarkets.ts'
 import { curseforgeClient } from '../clients.ts'
 import { getLoaderTypes } from '../loaders.ts'
 import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createCurseforgeEntry } from './marketEntries.ts'
+import { MARKET_SORTS } from './sortOptions.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
-
-const { TotalDownloads, Popularity, LastUpdated } = ModsSearchSortField
-/** CurseForge's sort fields, in the order of `useModrinthSortOptions`. Undefined is CurseForge's default. */
-const ORDERS = [undefined, TotalDownloads, Popularity, LastUpdated, LastUpdated]
 
 /**
  * Searches CurseForge for projects of one class.
@@ -20,7 +17,7 @@ export function useCurseforgeSearch(classId: CurseforgeClassId, model: SearchMod
   const { keyword, modLoader, gameVersion, modrinthCategories, curseforgeCategory, sort, isCurseforgeActive, currentView } = model
   const isAsked = computed(() => getSearchedMarkets(modrinthCategories.value, curseforgeCategory.value).curseforge)
   const isEnabled = computed(() => currentView.value === 'remote' && isCurseforgeActive.value && hasCurseforge.value && isAsked.value)
-  const order = computed(() => ORDERS[sort.value ?? 0])
+  const order = computed(() => MARKET_SORTS[sort.value ?? 0]?.curseforge)
 
   const search = usePagedSearch(
     async (index, signal) => {

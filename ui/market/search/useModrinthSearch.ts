@@ -5,10 +5,8 @@ import { getSearchedMarkets } from '../categories/getSearchedMarkets.ts'
 import { createModrinthSearch } from '../createModrinthSearch.ts'
 import { getSearchedLoaders } from './getSearchedLoaders.ts'
 import { createModrinthEntry } from './marketEntries.ts'
+import { MARKET_SORTS } from './sortOptions.ts'
 import { PAGE_SIZE, usePagedSearch } from './usePagedSearch.ts'
-
-/** Modrinth's sort orders, in the order of `useModrinthSortOptions`. Undefined is Modrinth's default. */
-const ORDERS = [undefined, 'downloads', 'follows', 'updated', 'newest']
 
 /**
  * Searches Modrinth for projects of one type.
@@ -20,7 +18,7 @@ export function useModrinthSearch(projectType: ModrinthProjectType, model: Searc
   const isEnabled = computed(
     () => currentView.value === 'remote' && isModrinthActive.value && getSearchedMarkets(categories.value, curseforgeCategory.value).modrinth,
   )
-  const order = computed(() => ORDERS[sort.value ?? 0])
+  const order = computed(() => MARKET_SORTS[sort.value ?? 0]?.modrinth)
 
   const fetchHits = createModrinthSearch({ keyword, gameVersion, categories, loaders, projectType, sort: order, pageSize: PAGE_SIZE })
   const search = usePagedSearch(
