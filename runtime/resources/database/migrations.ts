@@ -1,30 +1,9 @@
 import { Migrator, sql, type Kysely, type Migration, type MigrationProvider } from 'kysely'
 import { AnyError } from '#shared/exceptions/AnyError'
 import type { Logger } from '../../core/logs/Logger.ts'
+import { metadataKinds } from '../metadataKinds.ts'
 
 type Database = Kysely<any>
-
-/** Columns of the resource index for metadata, in the order in which they were added. */
-const metadataColumns = [
-  'forge',
-  'fabric',
-  'liteloader',
-  'quilt',
-  'resourcepack',
-  'curseforge-modpack',
-  'mcbbs-modpack',
-  'modrinth-modpack',
-  'modpack',
-  'save',
-  'shaderpack',
-  'mmc-modpack',
-  'neoforge',
-  'instance',
-  'github',
-  'curseforge',
-  'modrinth',
-  'gitlab',
-]
 
 /** Changes to the tables since older versions of the launcher. Each runs once; the database stores which have run. */
 const ResourceMigrateProvider: MigrationProvider = {
@@ -65,7 +44,7 @@ async function createTables(db: Database) {
     .addColumn('sha1', 'char(40)', (column) => column.primaryKey())
     .addColumn('sha256', 'char(64)', (column) => column.unique())
     .addColumn('name', 'varchar', (column) => column.notNull())
-  for (const column of metadataColumns) resources = resources.addColumn(column, 'json')
+  for (const column of metadataKinds) resources = resources.addColumn(column, 'json')
   await resources.execute()
 
   for (const [table, column] of [
@@ -155,7 +134,7 @@ async function addSize(db: Database) {
 
 async function fixResourceTable(db: Database) {
   if (!(await hasColumn(db, 'resources', 'neoforge'))) await addNeoforge(db)
-  for (const column of metadataColumns) await addMetadataColumn(db, column)
+  for (const column of metadataKinds) await addMetadataColumn(db, column)
 }
 
 async function hasColumn(db: Database, table: string, column: string): Promise<boolean> {
