@@ -1,9 +1,8 @@
+import type { MarketName } from '#shared/market/MarketType'
 import { CURSEFORGE_API, MODRINTH_API } from '../network/services.ts'
 
-export type Market = 'modrinth' | 'curseforge'
-
 /** Targets in the markets' APIs for paths under "http://launcher". The first match is used. */
-const ROUTES: { path: RegExp; market: Market; target: string }[] = [
+const ROUTES: { path: RegExp; market: MarketName; target: string }[] = [
   // Changelogs are left out: those of a popular project take megabytes, and pages show only one at a time.
   {
     path: /^\/v1\/modrinth\/project\/([^/]+)\/versions$/,
@@ -17,7 +16,7 @@ const ROUTES: { path: RegExp; market: Market; target: string }[] = [
 ]
 
 /** Finds the market and its URL for a URL under "http://launcher". */
-export function findMarketAddress({ host, pathname, searchParams }: URL): { market: Market; address: URL } | undefined {
+export function findMarketAddress({ host, pathname, searchParams }: URL): { market: MarketName; address: URL } | undefined {
   const route = host === 'launcher' ? ROUTES.find(({ path }) => path.test(pathname)) : undefined
   if (!route) return undefined
   const address = new URL(pathname.replace(route.path, route.target))

@@ -1,11 +1,12 @@
 import { buffer } from 'node:stream/consumers'
 import { Readable } from 'node:stream'
+import type { MarketName } from '#shared/market/MarketType'
 import { kModrinthAccount } from '../accounts/modrinth/ModrinthAccount.ts'
 import type { LauncherApp } from '../core/LauncherApp.ts'
 import { dropAnswer, type ProtocolAnswer, type ProtocolBody, type ProtocolRequest } from '../core/protocol/LauncherProtocolHandler.ts'
 import { readWhole } from '../core/protocol/readWhole.ts'
 import { CURSEFORGE_API_KEY } from '../network/services.ts'
-import { findMarketAddress, type Market, splitIds } from './marketAddresses.ts'
+import { findMarketAddress, splitIds } from './marketAddresses.ts'
 import { RequestGate } from './RequestGate.ts'
 
 const KEY_MISSING = 'CurseForge needs an API key. Set CURSEFORGE_API_KEY and start the launcher again.'
@@ -15,7 +16,7 @@ const PASSED_HEADERS = ['accept', 'content-type']
 
 /** Forwards requests under "http://launcher" to the markets, with the keys and tokens that pages and services lack. */
 export function pluginMarketRelay(app: LauncherApp) {
-  const gates: Record<Market, RequestGate> = { modrinth: new RequestGate(), curseforge: new RequestGate() }
+  const gates: Record<MarketName, RequestGate> = { modrinth: new RequestGate(), curseforge: new RequestGate() }
 
   app.protocol.registerHandler('http', async ({ request, response }) => {
     const route = findMarketAddress(request.url)

@@ -1,9 +1,8 @@
 import { useLocalStorage } from '@vueuse/core'
 import type { InjectionKey, Ref } from 'vue'
+import type { MarketName } from '#shared/market/MarketType'
 
-type MarketSource = 'modrinth' | 'curseforge'
+export const kInstanceDefaultSource: InjectionKey<Ref<MarketName>> = Symbol('InstanceDefaultSource')
 
-export const kInstanceDefaultSource: InjectionKey<Ref<MarketSource>> = Symbol('InstanceDefaultSource')
-
-export const useInstanceDefaultSource = (instancePath: Ref<string>): Ref<MarketSource> =>
-  useLocalStorage<MarketSource>(() => `instanceDefaultSource?instance=${instancePath.value}`, 'modrinth', { writeDefaults: false })
+export const useInstanceDefaultSource = (instancePath: Ref<string>): Ref<MarketName> =>
+  useLocalStorage<MarketName>(() => `instanceDefaultSource?instance=${instancePath.value}`, 'modrinth', { writeDefaults: false })

@@ -1,9 +1,10 @@
+import type { MarketName } from '#shared/market/MarketType'
 import type { CurseforgeMod } from '#shared/market/curseforge'
 import type { FTBModpackManifest } from '#shared/market/ftb'
 import type { ModrinthCategoryTag, ModrinthSearchHit } from '#shared/market/modrinth'
 import { getCountText } from '../content/getCountText.ts'
 
-export type StoreMarket = 'modrinth' | 'curseforge' | 'ftb'
+export type StoreMarket = MarketName | 'ftb'
 
 export interface StoreCategory {
   id: string

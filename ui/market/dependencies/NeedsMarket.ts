@@ -1,3 +1,4 @@
+import type { MarketName } from '#shared/market/MarketType'
 import type { GameFit, Suitability } from '../GameFit.ts'
 import type { ProjectKind } from '../projectKinds.ts'
 
@@ -17,7 +18,7 @@ export interface ProjectNames {
 
 /** The requests to a market that `walkNeeds` makes to find dependencies. */
 export interface NeedsMarket<Project, Version> {
-  name: 'modrinth' | 'curseforge'
+  name: MarketName
   describeVersion(version: Version): Suitability & { id: string; projectId: string; title: string; needs: Need[] }
   describeProject(project: Project): ProjectNames & { kind?: ProjectKind }
   getProject(id: string): Promise<Project>

@@ -1,3 +1,4 @@
+import type { MarketName } from '#shared/market/MarketType'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
 import type { ProjectNames } from './NeedsMarket.ts'
@@ -12,13 +13,13 @@ type WantedProject = { id: string } & Partial<ProjectNames>
  * Finds a project among the files of an instance. Authors may give each market a build of its own, and two copies of a mod keep
  * the game from starting. So a mod that this market does not know is compared by its name.
  */
-export function findInstalled<File extends InstalledFile>(files: File[], market: 'modrinth' | 'curseforge', project: WantedProject): File[] {
+export function findInstalled<File extends InstalledFile>(files: File[], market: MarketName, project: WantedProject): File[] {
   const isNamed = createNameTest(project)
   return files.filter(({ modId, name, [market]: identity }) => (identity ? `${identity.projectId}` === project.id : modId && [modId, name].some(isNamed)))
 }
 
 /** Finds a project among the files of an instance, and mods that provide the same id in its place. */
-export function findProviders<File extends InstalledFile>(files: File[], market: 'modrinth' | 'curseforge', project: WantedProject): File[] {
+export function findProviders<File extends InstalledFile>(files: File[], market: MarketName, project: WantedProject): File[] {
   const isNamed = createNameTest(project)
   const own = findInstalled(files, market, project)
   return files.filter((file) => own.includes(file) || listOfferedIds(file).some(isNamed))

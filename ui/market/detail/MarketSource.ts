@@ -1,4 +1,5 @@
 import type { Ref } from 'vue'
+import type { MarketName } from '#shared/market/MarketType'
 import type { ProjectFile } from '../../instance/content/ProjectFile.ts'
 import type { GameFit } from '../GameFit.ts'
 import type { ProjectDependency, ProjectDetail, ProjectVersion } from '../panel/ProjectDetail.ts'
@@ -46,7 +47,7 @@ export interface MarketSource {
   installDependency(projectId: string): Promise<unknown>
 }
 
-export function identifyFile({ modrinth, curseforge }: ProjectFile, market: 'modrinth' | 'curseforge') {
+export function identifyFile({ modrinth, curseforge }: ProjectFile, market: MarketName) {
   const [project, version] = market === 'modrinth' ? [modrinth?.projectId, modrinth?.versionId] : [curseforge?.projectId, curseforge?.fileId]
   return { project: project?.toString(), version: version?.toString() }
 }

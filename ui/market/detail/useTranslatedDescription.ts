@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
+import type { MarketName } from '#shared/market/MarketType'
 import { useCachedFetch } from '../../shell/cache/fetchCache.ts'
 import { injection } from '../../shell/models/injection.ts'
 import { useTranslatedContent } from '../../shell/models/translatedContent.ts'
@@ -7,7 +8,7 @@ import { kSettings } from '../../shell/models/useSettingsState.ts'
 import { useMarkdown } from '../text/useMarkdown.ts'
 
 /** Long description of a project in the user's language, as HTML. Empty when this build has no translation service. */
-export function useTranslatedDescription(market: 'modrinth' | 'curseforge', id: () => string) {
+export function useTranslatedDescription(market: MarketName, id: () => string) {
   const { locale } = useI18n()
   const { render } = useMarkdown()
   const { state } = injection(kSettings)

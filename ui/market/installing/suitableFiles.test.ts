@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { computed, ref } from 'vue'
 import { createTemplate } from '#shared/instances/Instance'
 import type { MarketRequest } from '#shared/market/MarketRequest'
-import { MarketType } from '#shared/market/MarketType'
+import { MarketType, type MarketName } from '#shared/market/MarketType'
 import type { ShopVersion } from '#tests/world/markets/catalogue'
 import { fetchFromMarkets } from '#tests/world/markets/fetchFromMarkets'
 import type { FetchCacheConfig } from '../../shell/cache/fetchCache.ts'
@@ -38,7 +38,7 @@ vi.stubGlobal('fetch', fetch)
  * Installs the mod "Lamp" with the row's install button. Returns the installed files, including its dependencies.
  * @param loader the game's mod loader, or the one that the user chooses when the game has none
  */
-async function install(market: 'modrinth' | 'curseforge', minecraft: string, loader: string, hasLoader: boolean) {
+async function install(market: MarketName, minecraft: string, loader: string, hasLoader: boolean) {
   const name = { fabric: 'fabricLoader', quilt: 'quiltLoader', neoforge: 'neoForged' }[loader] ?? loader
   const runtime = { ...createTemplate().runtime, minecraft, ...(hasLoader && { [name]: '1' }) }
   const files: string[] = []

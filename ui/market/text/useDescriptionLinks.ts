@@ -1,3 +1,4 @@
+import type { MarketName } from '#shared/market/MarketType'
 import { CurseforgeClassId } from '#shared/market/curseforge'
 import { tryParseUrl } from '#shared/util/tryParseUrl'
 import { useOpenProject } from '../../content/useOpenProject.ts'
@@ -5,7 +6,7 @@ import { useMarketKeys } from '../../shell/models/useMarketKeys.ts'
 import { curseforgeClient } from '../clients.ts'
 
 interface ProjectAddress {
-  market: 'modrinth' | 'curseforge'
+  market: MarketName
   slug: string
   /** Class of the project. CurseForge's slugs are only unique within a class. */
   classId?: CurseforgeClassId

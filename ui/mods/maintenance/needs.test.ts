@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import type { MarketRequest } from '#shared/market/MarketRequest'
-import { MarketType } from '#shared/market/MarketType'
+import { MarketType, type MarketName } from '#shared/market/MarketType'
 import type { ProjectKind, Relation, ShopProject, ShopVersion, StockedVersion } from '#tests/world/markets/catalogue'
 import { fetchFromMarkets } from '#tests/world/markets/fetchFromMarkets'
 import type { ModFile } from '../../instance/mods/ModFile.ts'
@@ -24,7 +24,6 @@ vi.mock('../../shell/models/injection.ts', () => ({ injection: () => cache }))
 vi.mock('../../content/useFailureNotice.ts', () => ({ useFailureNotice: () => (_: string, action: Promise<unknown>) => action }))
 vi.mock('vue-i18n', () => ({ useI18n: () => ({ t: (key: string) => key }) }))
 
-type Market = 'modrinth' | 'curseforge'
 const runtime = { minecraft: '1.20.1', fabricLoader: '0.15' }
 
 interface Case {
@@ -41,7 +40,7 @@ interface Case {
   /** Which markets know the installed "lib", or which other mod is installed: one that replaces "lib", or one that embeds it. */
   installed?: 'both' | 'the other' | 'stand-in' | 'carrier'
   /** Files that are installed together with "mod" in the end. */
-  comes?: string | Record<Market, string>
+  comes?: string | Record<MarketName, string>
   /** Error message that the user reads at the first try, or at every try when `comes` is missing. */
   reads?: string
 }
@@ -114,10 +113,10 @@ function createProject(slug: string, { needs, named, libKind, ...given }: Case):
   }
 }
 
-function openGame(market: Market, given: Case) {
+function openGame(market: MarketName, given: Case) {
   const { catalogue, fetch } = fetchFromMarkets(['mod', 'lib', 'a', 'b', 'c'].map((slug) => createProject(slug, given)))
   const [mod, lib] = [catalogue.find('mod'), catalogue.find('lib')]
-  const install = ({ project, file, sha1, modrinthId, curseforgeId }: StockedVersion, markets: Market[]) =>
+  const install = ({ project, file, sha1, modrinthId, curseforgeId }: StockedVersion, markets: MarketName[]) =>
     ({
       ...{ modId: project.slug, name: project.title, fileName: file.name, path: file.name, hash: sha1, enabled: true, authors: [], modLoaders: ['fabric'] },
       modrinth: markets.includes('modrinth') ? { projectId: project.modrinthId, versionId: modrinthId } : undefined,

@@ -1,6 +1,7 @@
 import { useEventListener, useKeyModifier, useLocalStorage } from '@vueuse/core'
 import { computed, inject, toValue, type InjectionKey, type MaybeRefOrGetter } from 'vue'
 import { useI18n } from 'vue-i18n'
+import type { MarketName } from '#shared/market/MarketType'
 import { readText } from '#shared/network/readJson'
 import { injection } from './injection.ts'
 import { kEnvironment } from './useEnvironment.ts'
@@ -30,7 +31,7 @@ export function useTranslatedContent(languages: MaybeRefOrGetter<string[]> = [])
   const service = computed(() => (toValue(languages).includes(locale.value) && environment.value?.services.translation) || '')
 
   /** Returns the translated description of a project, or an empty string if there is no translation service. */
-  async function getContent(type: 'curseforge' | 'modrinth', id: string | number): Promise<string> {
+  async function getContent(type: MarketName, id: string | number): Promise<string> {
     if (!service.value) return ''
     const query = new URLSearchParams({ type, id: String(id) })
     const response = await fetch(`${service.value}/v1/translation?${query}`, {
