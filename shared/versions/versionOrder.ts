@@ -5,7 +5,8 @@ export const nameStage = (version: string): string => version.replace(/-snapshot
 
 /**
  * Compares versions of the game or of a mod loader. Negative if the first one is older. Unfinished versions come before the release,
- * and NeoForge's builds for a snapshot before those for the release.
+ * and NeoForge's builds for a snapshot before those for the release. Older snapshots such as "24w14a" have no place in this order: they
+ * count as newer than "1.21".
  */
 export const compareDottedVersion = (one: string, other: string): number => parseVersion(nameStage(one)).compareTo(parseVersion(nameStage(other)))
 

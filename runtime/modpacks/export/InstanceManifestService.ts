@@ -18,6 +18,7 @@ import { requireObject } from '../../core/services/requireArgument.ts'
 import { Singleton } from '../../core/services/Singleton.ts'
 import { task } from '../../core/tasks/TaskRoutine.ts'
 import { missing } from '../../files/presence.ts'
+import { isGameFolder, isRecord } from '../../instances/install/isInstallable.ts'
 import { ResolveInstanceFileTask } from '../../instances/install/ResolveInstanceFileTask.ts'
 import { InstanceService } from '../../instances/InstanceService.ts'
 import { requireModFolders } from '../../instances/requireModFolders.ts'
@@ -33,21 +34,15 @@ const FILES_AT_ONCE = 200
 
 const isSystemFile = (path: string) => /(\.DS_Store|\.gitignore)$/.test(path)
 
-/** Whether a file is one of the launcher's own records, which contain paths of this machine. */
-const isRecord = (path: string) => /^(instance(-lock)?\.json|\.install-profile.*|unresolved-files\.json|friend-mods\.json)$/.test(path)
-
-const isGameFile = (path: string) => /^(assets|versions|libraries)(\/|$)/.test(path)
-
 /** Whether a folder of a server is a mod loader's cache. It is a link to the cache that all instances share. */
 const isLoaderCache = (path: string) => /^\.(cache|fabric|mixin\.out)$/.test(path)
 
 /** Whether to leave out a file that does not belong to the instance, or only works on this operating system. */
 const isForeign = (path: string, stats: Stats) =>
   isSystemFile(path) ||
-  isGameFile(path) ||
+  isGameFolder(path) ||
   isRecord(path) ||
   (path === 'server' && stats.isDirectory()) ||
-  path.startsWith('.backups') ||
   // Earlier versions of the launcher stored an icon and a record next to each pack.
   /^(resourcepacks|shaderpacks)\/[^/]*\.(json|png)$/.test(path) ||
   /\.(dll|so|exe)$/.test(path)
@@ -95,7 +90,7 @@ export class InstanceManifestService extends AbstractService implements Instance
     requireObject(options)
     await this.#find(options.path)
     await requireModFolders(options.path)
-    const isLeftOut = (path: string) => isGameFile(path) || isLoaderCache(path) || isSystemFile(path) || path === EXPORT_RECORD
+    const isLeftOut = (path: string) => isGameFolder(path) || isLoaderCache(path) || isSystemFile(path) || path === EXPORT_RECORD
     const server = join(options.path, 'server')
     const files = await discover(server, this.logger, isLeftOut)
     // Mods' settings are linked into the server's folder at its first start. Until then, they are taken from the instance.

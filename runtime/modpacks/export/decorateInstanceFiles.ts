@@ -1,12 +1,9 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { isContentFile } from '../../instances/content/isContentFile.ts'
+import { isContentArchive } from '../../instances/content/isContentFile.ts'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import type { ResourceWorker } from '../../resources/ResourceWorker.ts'
 import { isSnapshotValid } from '../../resources/snapshots.ts'
 import type { DiscoveredFile } from './discoverFiles.ts'
-
-/** Whether a market may know the file. Markets only have archives, so the many files of an unpacked pack are not read. */
-const isKnownToMarkets = (path: string) => isContentFile(path) && /\.(jar|zip|litemod)(\.disabled)?$/i.test(path)
 
 /** Adds ids and download URLs from the resource index to mods and packs. Returns the files for which the index has no URL. */
 export async function decorateInstanceFiles(
@@ -15,7 +12,7 @@ export async function decorateInstanceFiles(
   worker: ResourceWorker,
   resources: ResourceManager,
 ): Promise<InstanceFile[]> {
-  const content = discovered.filter(([file]) => isKnownToMarkets(file.path))
+  const content = discovered.filter(([file]) => isContentArchive(file.path))
   const snapshots = new Map((await resources.getSnapshotsByIon(content.map(([, stats]) => stats.ino))).map((each) => [each.ino, each]))
   for (const [file, stats] of content) {
     const snapshot = snapshots.get(stats.ino)

@@ -15,7 +15,7 @@ import { exists, isDirectory } from '../../files/presence.ts'
 import { requireRoom } from '../../files/requireRoom.ts'
 import { isInside } from '../../files/resolveInside.ts'
 import { hasOwnGame } from '../../game/versions/hasOwnGame.ts'
-import { isNeverWrittenTo } from '../../instances/install/keepCopy.ts'
+import { isContentArchive } from '../../instances/content/isContentFile.ts'
 import { SESSION_LOCK } from '../../instances/saves/SaveFolder.ts'
 import { PROFILE_LISTS } from './officialLauncher.ts'
 
@@ -139,7 +139,7 @@ export class ImportLauncherTask extends FileWork<ImportOutcome> {
   /** Links a mod or pack from an instance that was imported from the same folder, to save disk space. */
   async #link({ gameDirectory }: OtherInstance, from: string, target: string): Promise<boolean> {
     const name = gameDirectory ? relative(gameDirectory, from) : ''
-    if (!isNeverWrittenTo(name.replaceAll(sep, '/'))) return false
+    if (!isContentArchive(name.replaceAll(sep, '/'))) return false
     for (const { path } of this.#copies.filter(({ folder }) => folder === gameDirectory)) {
       const to = join(target, name)
       await makeFolder(dirname(to))

@@ -13,7 +13,8 @@ import { handleOnlyNotFound } from '../../files/presence.ts'
 import { removeFolder } from '../../files/removeFolder.ts'
 import { resolveInside } from '../../files/resolveInside.ts'
 import { hideTokens, isLog, LOG_START } from '../../instances/gameLogs.ts'
-import { isNeverWrittenTo, keepCopy } from '../../instances/install/keepCopy.ts'
+import { isContentArchive } from '../../instances/content/isContentFile.ts'
+import { keepCopy } from '../../instances/install/keepCopy.ts'
 import { MAX_FILES, MAX_MANIFEST_SIZE } from './readManifest.ts'
 
 const CHUNK_SIZE = 64 * 1024
@@ -82,9 +83,9 @@ async function keepFile(file: InstanceFile, instancePath: string, folder: string
   if (isLog(path)) await hideSignIn(place)
   const size = await getSize(place)
   if (size === undefined) return undefined
-  if (hashes.sha1 && size === file.size && isNeverWrittenTo(path)) return file
+  if (hashes.sha1 && size === file.size && isContentArchive(path)) return file
   const sha1 = (await checksum(place, 'sha1'))!
-  if (isNeverWrittenTo(path) && size !== (await getSize(source))) {
+  if (isContentArchive(path) && size !== (await getSize(source))) {
     // Another program is still writing the file, so the copy may be incomplete.
     await unlink(place)
     return keepFile(file, instancePath, folder)
