@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Page } from 'puppeteer-core'
+import { hasXClient } from '../support/conditions.ts'
 import { LONGEST_STEP } from '../support/longestWait.ts'
 import { getWindowsVariables, isWine, toBrowserPath } from '../wine/driver.ts'
 import type { World } from '../world/World.ts'
@@ -10,6 +11,7 @@ import './waitUntilClickable.ts'
 import './addSelectorToTimeouts.ts'
 import './pollForSelectors.ts'
 import { connectToBrowser, getPortFile } from './connectToBrowser.ts'
+import { withoutXClient } from './display.ts'
 import type { Home } from './Home.ts'
 import { startProcess } from './startProcess.ts'
 
@@ -51,7 +53,7 @@ export class Launcher {
       env: {
         ...(isWine ? getWindowsVariables(home.folder) : { PATH: process.env.PATH, HOME: home.folder, TARQ_BROWSER: await home.createBrowser() }),
         LANG: 'en_GB.UTF-8',
-        DISPLAY: display,
+        DISPLAY: hasXClient ? display : withoutXClient(display),
         ...(world && { NODE_EXTRA_CA_CERTS: world.certificate }),
         ...env,
       },

@@ -12,6 +12,12 @@ export interface Display {
   close(): Promise<void>
 }
 
+/**
+ * Returns another name for a screen, with which the launcher can only minimize its windows, as on Windows and macOS. All other
+ * programs find the screen, but the launcher's X client takes "unix" for the name of another machine.
+ */
+export const withoutXClient = (name: string) => `unix${name}`
+
 export async function startDisplay(size = '1280x800'): Promise<Display> {
   const server = start('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'])
   const name = `:${await firstLine(server)}`

@@ -2,13 +2,15 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { expect, vi } from 'vitest'
 import { journey } from '../driver/journey.ts'
+import { hasXClient } from '../support/conditions.ts'
 
 journey('the window keeps its place, comes back when the program is started again, and ends it when closed', async ({ home, start, display }) => {
   await home.skipSetup({ locale: 'en' })
   const findWindow = () => display.xdotool('search', '--onlyvisible', '--name', '^Ostrel Launcher')
   const getPlace = async () => {
     const [, ...place] = (await display.xdotool('getwindowgeometry', '--shell', await findWindow())).split('\n')
-    return place.join(' ')
+    // A launcher that does not know the displays leaves the position to the system.
+    return place.slice(hasXClient ? 0 : 2).join(' ')
   }
 
   const control = (page: Page, operation: string) => page.evaluate((name) => (window as any).windowController[name](), operation)

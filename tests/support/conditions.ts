@@ -56,6 +56,9 @@ export const hasFastSockets = !isWine
 /** Whether there is an X server, a D-Bus session bus, and the desktop's command-line tools. */
 export const hasLinuxDesktop = process.platform === 'linux'
 
+/** Whether the launcher may use the X server. Without it, windows can only be minimized, and the launcher does not know the displays. */
+export const hasXClient = !process.env.NO_X_CLIENT
+
 export const SFTP_SERVER = '/usr/lib/openssh/sftp-server'
 export const hasSftpServer = !isWindows && existsSync(SFTP_SERVER)
 
