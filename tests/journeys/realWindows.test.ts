@@ -49,7 +49,8 @@ class StateService extends AbstractService {
 /** Page for the test that changes random instances as fast as it can, and then reports its copy of the state. */
 const page = `<script type="module">
   const service = serviceChannels.open('StateService')
-  const mods = await service.call('watchMods')
+  // Kept, as the page releases a state that the garbage collector has taken.
+  window.mods = await service.call('watchMods')
   const instances = await service.call('getInstances')
   const template = await service.call('getTemplate')
   const random = (limit) => Math.floor(Math.random() * limit)
@@ -64,7 +65,6 @@ const page = `<script type="module">
   }
   window.report = async () => service.call('report', await service.call('getInstances'))
   serviceChannels.open('StateService').on('settled', window.report)
-  document.title = mods.id
   await service.call('report', {})
 </script>`
 
