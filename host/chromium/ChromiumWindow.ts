@@ -227,7 +227,8 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
    */
   private async answerBeforeUnload() {
     const mustGo = () => this.isClosing || this.isReloading
-    if (!mustGo()) await this.hide()
+    // The page stands still until it gets the answer, so it gets one even if the window cannot be hidden.
+    if (!mustGo()) await this.hide().catch(() => {})
     await this.parts.session.send('Page.handleJavaScriptDialog', { accept: mustGo() })
   }
 

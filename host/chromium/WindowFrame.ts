@@ -34,6 +34,7 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   /** The bounds that a window returns to when it is no longer maximized. */
   private normalBounds: Rectangle
   private hasPlace: boolean
+  /** Whether the window is hidden on its X server. */
   private hidden = false
   private focused = false
   private lookTimer?: NodeJS.Timeout
@@ -66,8 +67,10 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
     if (this.native) {
       this.hidden = true
       this.state = maximized ? 'maximized' : 'normal'
-    } else if (show === false) await this.hide()
-    else if (maximized) await this.changeState('maximized')
+      return
+    }
+    if (maximized) await this.changeState('maximized')
+    if (show === false) await this.hide()
   }
 
   /** Hides a new window that is not to be shown yet. */
@@ -97,16 +100,17 @@ export class WindowFrame extends EventEmitter<DesktopWindowEvents> {
   async hide() {
     if (this.hidden) return
     await this.look()
+    // Without an X server, windows can only be minimized, and users can restore them at any time.
+    if (!this.native) return this.changeState('minimized')
     this.hidden = true
-    if (this.native) this.native.desktop.hide(this.native.window)
-    // Without an X server, windows can only be minimized.
-    else await this.sendState('minimized')
+    this.native.desktop.hide(this.native.window)
   }
 
   async changeState(state: State) {
-    if (state === this.state) return
-    // Minimizing works from every state. For other changes, the browser has to pass through the normal state.
-    const isDirect = this.state === 'normal' || state === 'normal' || state === 'minimized'
+    // The browser restores a minimized window that the user closes, and may not be done yet. So minimizing is always requested.
+    if (state === this.state && state !== 'minimized') return
+    // The browser has to pass through the normal state, except to minimize a maximized window.
+    const isDirect = this.state === 'normal' || state === 'normal' || (this.state !== 'fullscreen' && state === 'minimized')
     await this.goThrough(isDirect ? [state] : ['normal', state])
   }
 
