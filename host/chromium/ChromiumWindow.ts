@@ -108,7 +108,7 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
 
   isDestroyed = () => this.destroyed
   isVisible = () => !this.destroyed && this.frame.isVisible()
-  isFocused = () => !this.destroyed && this.frame.isFocused()
+  isFocused = () => this.isVisible() && this.frame.isFocused()
   isMaximized = () => this.frame.isMaximized()
   isMinimized = () => this.frame.isMinimized()
   isFullScreen = () => this.frame.isFullScreen()
@@ -143,7 +143,8 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
 
   async flashFrame(on: boolean) {
     const { native, taskbar } = this.parts
-    if (on === this.flashing || (on && this.isFocused())) return
+    // An X11 window that was hidden with the focus reports no new focus when it is shown, which would have to end the flashing.
+    if (on === this.flashing || (on && this.frame.isFocused())) return
     this.flashing = on
     if (native) await native.desktop.demandAttention(native.window, on)
     else taskbar.flash(on)
