@@ -121,6 +121,12 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
   restore = () => this.frame.restore()
   setFullScreen = (on: boolean) => this.frame.changeState(on ? 'fullscreen' : 'normal')
 
+  /** Gives a new window its size and position, and the keyboard if it is already visible. That is so without an X server. */
+  async place() {
+    await this.frame.place()
+    if (this.isVisible()) await this.focus()
+  }
+
   async show() {
     await this.frame.show()
     await this.focus()
@@ -237,9 +243,9 @@ export class ChromiumWindow extends EventEmitter<DesktopWindowEvents> implements
     if (this.ready) return
     this.ready = true
     this.emit('ready-to-show')
+    if (this.options.show === false) this.frame.putAway()
     // The user may close the window at this moment.
-    if (this.options.show !== false) this.show().catch(() => {})
-    else this.frame.putAway()
+    else if (!this.isVisible()) this.show().catch(() => {})
   }
 
   private async getFilePath(id: number): Promise<string> {

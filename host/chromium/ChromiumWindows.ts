@@ -132,7 +132,7 @@ export class ChromiumWindows {
       await Promise.all([
         session.send('Page.enable'),
         window.page.install(program),
-        window.frame.place(),
+        window.place(),
         browser.connection.send('Browser.grantPermissions', { origin: new URL(options.url).origin, permissions: PERMISSIONS }),
         // Without language packs, the browser writes dates as in the USA. An error means that the process already has a locale.
         session.send('Emulation.setLocaleOverride', { locale: getLocale().replace('-', '_') }).catch(() => {}),
