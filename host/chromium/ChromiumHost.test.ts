@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { startDisplay, type Display } from '#tests/driver/display'
+import { startDisplay, withoutXClient, type Display } from '#tests/driver/display'
 import { hasLinuxDesktop } from '#tests/support/conditions'
 import { createTestFolder } from '#tests/support/folders'
 import type { PageResponse, WindowOptions } from '../DesktopHost.ts'
@@ -14,6 +14,9 @@ import type { ChromiumWindow } from './ChromiumWindow.ts'
 import { findBrowser } from './findBrowser.ts'
 
 const ORIGIN = 'http://launcher.test'
+
+/** A page that asks to stay when its window is closed. */
+const BUSY_PAGE = '<title>Busy</title><script>onbeforeunload = (event) => event.preventDefault()</script>'
 
 const folder = createTestFolder()
 const profile = join(folder, 'host-test', 'browser')
@@ -34,15 +37,20 @@ beforeAll(async () => {
   await build({ configFile: false, publicDir: false, logLevel: 'error', build: { outDir: folder, rolldownOptions: { input, output } } })
   writeFileSync(join(folder, 'main.js'), 'window.host = window.__tarqHost; delete window.__tarqHost')
 
-  host = new ChromiumHost({
-    name: 'host-test',
+  host = createHost('host-test')
+  await host.whenReady()
+}, 60_000)
+
+function createHost(name: string): ChromiumHost {
+  const created = new ChromiumHost({
+    name,
     title: 'Test',
     version: '1.2.3',
     pageProgramFolder: folder,
     trustedOrigin: ORIGIN,
     lastingFiles: `${ORIGIN}/lasting/`,
   })
-  host.setRequestHandler(async ({ url, method, headers, body, signal }): Promise<PageResponse> => {
+  created.setRequestHandler(async ({ url, method, headers, body, signal }): Promise<PageResponse> => {
     requested.push(url)
     const { pathname, host: name } = new URL(url)
     if (name === 'api.test') {
@@ -56,8 +64,8 @@ beforeAll(async () => {
     if (pathname === '/film') return { status: 200, headers: {}, body: createReadStream(join(folder, 'film')) }
     return { status: 200, headers: { 'content-type': 'text/html' }, body: pages[pathname] ?? '<title>Page</title>' }
   })
-  await host.whenReady()
-}, 60_000)
+  return created
+}
 
 afterEach(async () => {
   await Promise.all(host.getWindows().map((window) => window.close()))
@@ -69,8 +77,8 @@ afterAll(async () => {
   await display.close()
 })
 
-async function open(options: Partial<WindowOptions> = {}): Promise<ChromiumWindow> {
-  const window = await host.createWindow({ title: 'Test', url: `${ORIGIN}/`, bridge: 'main', width: 600, height: 400, ...options })
+async function open(options: Partial<WindowOptions> = {}, from = host): Promise<ChromiumWindow> {
+  const window = await from.createWindow({ title: 'Test', url: `${ORIGIN}/`, bridge: 'main', width: 600, height: 400, ...options })
   await new Promise<void>((resolve) => window.once('ready-to-show', resolve))
   return window as ChromiumWindow
 }
@@ -92,7 +100,7 @@ test.runIf(hasLinuxDesktop)('a window shows the page alone, at its place, and th
   await window.maximize()
   await expect.poll(() => window.isMaximized()).toBe(true)
   await window.hide()
-  expect(window.isVisible()).toBe(false)
+  expect([window.isVisible(), window.isFocused()]).toEqual([false, false])
   await window.show()
   expect([window.isVisible(), window.isMaximized()]).toEqual([true, true])
   await window.minimize()
@@ -114,8 +122,35 @@ test.runIf(hasLinuxDesktop)('a window that is to stay hidden is not seen before 
   await expect.poll(() => window.evaluate('[document.visibilityState, outerWidth]')).toEqual(['visible', 1280])
 })
 
+test.runIf(hasLinuxDesktop)('without an X server, a hidden window is a minimized one, which the user can bring back', async () => {
+  vi.stubEnv('DISPLAY', withoutXClient(display.name))
+  const plain = createHost('plain-test')
+  try {
+    pages['/busy'] = BUSY_PAGE
+    const window = await open({ url: `${ORIGIN}/busy`, show: false, maximized: true }, plain)
+    expect([window.nativeId, window.isVisible()]).toEqual([undefined, false])
+    await window.show()
+    expect([window.isVisible(), window.isMaximized()]).toEqual([true, true])
+
+    const [id] = runOnDisplay('xdotool', 'search', '--name', 'Busy').split('\n')
+    for (const isFullScreen of [false, true]) {
+      await window.setFullScreen(isFullScreen)
+      // This counts as a click, without which the page may not ask to stay.
+      await expect.poll(() => window.evaluate('document.hidden')).toBe(false)
+      runOnDisplay('xdotool', 'windowactivate', '--sync', id!, 'key', 'alt+F4')
+      await expect.poll(() => window.isVisible()).toBe(false)
+      await expect.poll(() => window.evaluate('document.hidden')).toBe(true)
+      runOnDisplay('xdotool', 'windowactivate', '--sync', id!)
+      await expect.poll(() => window.isVisible()).toBe(true)
+    }
+  } finally {
+    await plain.close()
+    vi.stubEnv('DISPLAY', display.name)
+  }
+})
+
 test.runIf(hasLinuxDesktop)('a page that is busy goes on out of sight when its window is closed, and can be loaded anew', async () => {
-  pages['/busy'] = '<script>onbeforeunload = (event) => event.preventDefault()</script>'
+  pages['/busy'] = BUSY_PAGE
   const window = await open({ url: `${ORIGIN}/busy` })
   await expect.poll(() => window.isFocused()).toBe(true)
   const press = (key: string) => runOnDisplay('xdotool', 'key', key)
