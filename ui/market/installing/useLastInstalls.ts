@@ -19,11 +19,19 @@ export function useLastInstalls() {
   const countFailures = () => failures.value + listFiles(TaskState.Failed).length
   /** Number of failed installations when the user closed the window. */
   let failuresBefore: number | undefined
+  /** Whether the window has been hidden since then. If it was minimized, the browser first shows it for a moment. */
+  let isPutAway = false
 
   useEventListener('beforeunload', (event) => {
     if (!isInstalling.value) return
     event.preventDefault()
     failuresBefore = countFailures()
+    isPutAway = false
+  })
+  // Users who bring the window back no longer want to close it.
+  useEventListener(document, 'visibilitychange', () => {
+    if (document.hidden) isPutAway = true
+    else if (isPutAway) failuresBefore = undefined
   })
   watch(isInstalling, () => {
     if (isInstalling.value || failuresBefore === undefined) return
