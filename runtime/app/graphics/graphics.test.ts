@@ -1,4 +1,4 @@
-import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { hasShell } from '#tests/support/conditions'
@@ -9,13 +9,13 @@ import type { LaunchMiddleware } from '../../game/launch/LaunchMiddleware.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { pluginNvdiaGPULinux } from './pluginNvdiaGPULinux.ts'
 import { pluginPowerMonitor } from './pluginPowerMonitor.ts'
-import { addRegistryKey, GraphicsPreference } from './windowsPreference.ts'
 
 async function start(os: string, vendors: number[], plugin: typeof pluginNvdiaGPULinux, enabled = true) {
   const { app } = createTestApp()
   const hooks: LaunchMiddleware[] = []
   const getGraphicsAdapters = async () => vendors.map((vendorId) => ({ vendorId }))
-  Object.assign(app, { platform: { os }, host: { getGraphicsAdapters } })
+  const isOnBatteryPower = vi.fn().mockResolvedValue(false).mockResolvedValueOnce(true)
+  Object.assign(app, { platform: { os }, host: { getGraphicsAdapters, isOnBatteryPower } })
   app.registry
     .register(LaunchService, { registerMiddleware: (hook: LaunchMiddleware) => void hooks.push(hook) } as never)
     .register(kSettings, { enableDedicatedGPUOptimization: enabled } as never)
@@ -38,19 +38,23 @@ test('a game on Linux asks for the NVIDIA card, if there is one', async () => {
   expect(await (await start('windows', cards, pluginNvdiaGPULinux))('client')).toEqual({ A: 'b' })
 })
 
-test.runIf(hasShell)('a Java is recorded on Windows under its whole path', async () => {
+test.runIf(hasShell)('a Java is recorded on Windows under its whole path, once, at the first launch that is not on battery', async () => {
   const folder = createTestFolder()
-  const reg = join(folder, 'reg')
-  writeFileSync(reg, `#!/bin/sh\nfor word; do echo "$word"; done > '${folder}/words'\n`)
+  const [reg, added] = ['reg', 'ADD'].map((name) => join(folder, name))
+  // A query fails until something was added.
+  writeFileSync(reg, `#!/bin/sh\nfor word; do echo "$word"; done > "${folder}/$1"\n[ -e '${added}' ]`)
   chmodSync(reg, 0o755)
-  await addRegistryKey('C:\\Spiele für 100%\\java.exe', GraphicsPreference.HighPerformance, reg)
-  const words = readFileSync(join(folder, 'words'), 'utf8').trim().split('\n')
-  expect(words.slice(2)).toEqual(['/v', 'C:\\Spiele für 100%\\java.exe', '/t', 'REG_SZ', '/d', 'GpuPreference=2;', '/f'])
-
   vi.stubEnv('PATH', folder)
   const launch = await start('windows', [0x8086, 0x10de], pluginPowerMonitor)
-  await launch('client', { javaPath: 'C:\\java.exe' })
-  // The fake registry tool succeeds at every query, as if a card had already been chosen.
-  expect(readFileSync(join(folder, 'words'), 'utf8')).toContain('QUERY')
+  const javaPath = 'C:\\Spiele für 100%\\java.exe'
+
+  await launch('client', { javaPath })
+  expect(readdirSync(folder).sort()).toEqual(['QUERY', 'reg'])
+  await launch('client', { javaPath })
+  const words = readFileSync(added, 'utf8').trim().split('\n')
+  expect(words.slice(2)).toEqual(['/v', javaPath, '/t', 'REG_SZ', '/d', 'GpuPreference=2;', '/f'])
+  writeFileSync(added, 'chosen by the user')
+  await launch('client', { javaPath })
+  expect(readFileSync(added, 'utf8')).toBe('chosen by the user')
   vi.unstubAllEnvs()
 })

@@ -3,7 +3,7 @@ import type { LauncherApp } from '../../core/LauncherApp.ts'
 import { kSettings } from '../../core/registry/keys.ts'
 import { LaunchService } from '../../game/launch/LaunchService.ts'
 import { listGraphicsVendors } from './adapters.ts'
-import { addRegistryKey, GraphicsPreference, queryGPUStatus } from './windowsPreference.ts'
+import { addRegistryKey, queryGPUStatus } from './windowsPreference.ts'
 
 /** Makes Windows start the game on the faster of two graphics cards, unless a card was chosen for this Java before. */
 export async function pluginPowerMonitor(app: LauncherApp) {
@@ -24,9 +24,10 @@ export async function pluginPowerMonitor(app: LauncherApp) {
       } catch (error) {
         logger.warn(`No GPU assignment: ${(error as Error).message}`)
       }
-      const isOnBattery = await app.host.isOnBatteryPower()
+      // On battery, Windows chooses the card. Recording that choice would make it hold for all later launches.
+      if (await app.host.isOnBatteryPower()) return
       try {
-        await addRegistryKey(javaPath, isOnBattery ? GraphicsPreference.PowerSaving : GraphicsPreference.HighPerformance)
+        await addRegistryKey(javaPath)
         logger.log('Assigned Minecraft JVM to high performance GPU')
       } catch (cause) {
         logger.error(new AnyError('GPUOptimizationError', 'Failed to assign Minecraft JVM to high performance GPU', { cause }))
