@@ -9,6 +9,9 @@ static class WindowsStarter
     [DllImport("user32.dll", CharSet = CharSet.Unicode)]
     static extern int MessageBox(IntPtr owner, string text, string title, uint kind);
 
+    [DllImport("user32.dll")]
+    static extern bool AllowSetForegroundWindow(int process);
+
     static void Main()
     {
         string folder = AppDomain.CurrentDomain.BaseDirectory;
@@ -25,6 +28,9 @@ static class WindowsStarter
         start.CreateNoWindow = true;
         // The launcher needs this path to create shortcuts and links that start it in the same way.
         start.EnvironmentVariables["TARQ_STARTER"] = typeof(WindowsStarter).Assembly.Location;
+        // Windows lets only the program that the user has just started bring a window to the front. This one passes that on (-1: to every
+        // process), as the window may belong to a launcher that is already running.
+        AllowSetForegroundWindow(-1);
         Process.Start(start);
     }
 
