@@ -62,7 +62,9 @@ journey('a game may have any name', async ({ home, start }) => {
 
     for (const path of paths) {
       const archive = home.path(`${basename(path)}.zip`)
-      await launcher.call('InstanceIOService', 'exportInstance', { src: path, destinationPath: archive, version: '1.20.1' })
+      const manifest = await launcher.call('InstanceManifestService', 'getInstanceManifest', { path })
+      const listed = manifest.files.map((file: { path: string }) => file.path)
+      await launcher.call('InstanceIOService', 'exportInstance', { src: path, destinationPath: archive, version: '1.20.1', files: listed })
       expect(readFileSync(archive).includes('saves/Island/level.dat')).toBe(true)
       const copy = await launcher.call('InstanceService', 'duplicateInstance', path)
       for (const [folder, file] of Object.entries(files)) expect(existsSync(join(copy, folder, basename(file, folder === 'saves' ? '.zip' : '')))).toBe(true)
