@@ -83,7 +83,8 @@ export class DownloadThreads implements ManyFilesDownloader {
         run.pools = report.pools
         for (const [place, progress] of report.progress) listener.onProgress(share[place]!, ...progress)
         if (report.isWaiting) listener.onWaiting()
-        if (report.url) noteHeard(new URL(report.url).origin)
+        // Without data, the URL belongs to a file that was there already.
+        if (report.chunkSize > 0) noteHeard(new URL(report.url!).origin)
         if (report.url) listener.onData(report.url, report.chunkSize)
         for (const place of report.finished) listener.onFinished(settle(place))
         for (const [place, record] of report.failed) await listener.onFailed(settle(place), toError(record))

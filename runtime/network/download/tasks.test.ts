@@ -8,6 +8,7 @@ import { startShakyServer } from '#tests/support/startShakyServer'
 import { World, type WorldFile } from '#tests/world/World'
 import { createLazyWorker } from '../../core/workers/createLazyWorker.ts'
 import { serveWorker } from '../../core/workers/serveWorker.ts'
+import { getKnownServers } from '../heardServers.ts'
 import { NetworkAgent } from '../NetworkAgent.ts'
 import { DownloadMultipleTask } from './DownloadMultipleTask.ts'
 import { DownloadTask } from './DownloadTask.ts'
@@ -124,6 +125,19 @@ test('many files are one task, in which each file is fetched once and failures d
   await whole.startAndWait()
   expect(whole).toMatchObject({ progress: 2, total: 2 })
   expect(world.requests).toHaveLength(3)
+})
+
+test('files that are there already are no sign of a network', async () => {
+  const report = { progress: new Map(), finished: [0], isWaiting: false, failed: [], chunkSize: 0, url: 'http://there.test/file', pools: {} }
+  const thread = {
+    download: async function* () {
+      yield report
+    },
+  } as unknown as DownloadThread
+  const listener = { onProgress() {}, onData() {}, onWaiting() {}, onFinished: vi.fn(), onFailed() {} }
+  await new DownloadThreads([thread]).downloadFiles([optionsOf(offer('there'))], new AbortController().signal, listener)
+  expect(listener.onFinished).toHaveBeenCalled()
+  expect(getKnownServers()).not.toContain('http://there.test')
 })
 
 test('very many files are downloaded by threads, which report, stop and follow the settings', async () => {
