@@ -29,7 +29,7 @@ export class DownloadMultipleTask extends SignalTask<void> {
     // A set, as several files may fail with the same error, which is reported once.
     const failures = new Set<unknown>()
     this.progress = 0
-    this.total = totals.reduce((sum, total) => sum + total, 0) || this.total
+    this.total = totals.reduce((sum, total) => sum + total, 0)
     const setProgress = (index: number, progress: number, total: number) => {
       this.progress += progress - progresses[index]!
       this.total += total - totals[index]!

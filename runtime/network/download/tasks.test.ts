@@ -127,6 +127,18 @@ test('many files are one task, in which each file is fetched once and failures d
   expect(world.requests).toHaveLength(3)
 })
 
+test('files of unknown size are complete in the end, also after a pause', async () => {
+  const files = [offer('first', randomBytes(1000)), offer('second', randomBytes(1000))]
+  world.disturb(/second/, { delay: 60_000 }, 1)
+  const task = new DownloadMultipleTask(files.map((file) => ({ ...optionsOf(file), expectedTotal: undefined })))
+  task.start()
+  await vi.waitFor(() => expect(task.progress).toBe(1000))
+  await task.pause()
+  await task.resume()
+  await task.wait()
+  expect(task.total).toBe(task.progress)
+})
+
 test('files that are there already are no sign of a network', async () => {
   const report = { progress: new Map(), finished: [0], isWaiting: false, failed: [], chunkSize: 0, url: 'http://there.test/file', pools: {} }
   const thread = {
