@@ -228,7 +228,7 @@ test('a player changes skin and cape, by a picture of this machine or of the int
   const copy = join(root, 'copy.png')
   await service.saveSkin({ url: getTextures().SKIN.url, path: copy })
   expect(readFileSync(copy)).toEqual(picture)
-  world.disturb(/textures/, { body: '<html>Welcome to our hotel' }, 1)
+  world.disturb(/textures/, { body: '<html>Welcome to our hotel' }, 2)
   await expect(service.saveSkin({ url: getTextures().SKIN.url, path: copy })).rejects.toMatchObject({ name: 'InvalidPictureError' })
   expect(readFileSync(copy)).toEqual(picture)
   await service.saveSkin({ url: `http://launcher/media?path=${encodeURIComponent(file)}`, path: copy })

@@ -171,7 +171,7 @@ journey('a modpack that lacks a mod for now keeps the others, and no shortcut st
     await page.locator('#launch-button[aria-busy=false] ::-p-text(Install)').click()
     await second.see('mods/7.jar')
     await expect.poll(() => existsSync(join(path, 'sky.txt')) && readdirSync(join(path, 'mods')).length).toBe(29)
-    expect(world.requests.filter(({ url }) => url.host === 'mods.example').map(({ url }) => url.pathname)).toEqual(['/7.jar'])
+    expect(world.requests.filter(({ url }) => url.host === 'mods.example').map(({ url }) => url.pathname)).toEqual(['/7.jar', '/7.jar'])
     // The launcher must not create this file: some modpacks have a mod that writes default options if there are none.
     expect(existsSync(join(path, 'options.txt'))).toBe(false)
   } finally {

@@ -185,7 +185,7 @@ test('who installs step by step hears when one is cancelled', async () => {
 })
 
 test('a server is installed without the files of the player, and whoever wants it hears when its program cannot be had', async () => {
-  world.disturb(/server\.jar/, { status: 404 }, 2)
+  world.disturb(/server\.jar/, { status: 404 }, 4)
   await expect(service.installMinecraft(entryOf('1.20.1'), 'server')).rejects.toThrow('404')
   await expect(service.installMinecraftJar('1.20.1', 'server')).rejects.toThrow('404')
   await service.installMinecraft(entryOf('1.20.1'), 'server')

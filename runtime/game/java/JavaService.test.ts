@@ -117,7 +117,7 @@ function write(path: string, content: string, mode = 0o755) {
 
 test('a runtime of the game installs, goes on where it was cut off, and runs', async () => {
   const service = await start()
-  world.disturb(/\/modules$/, { status: 503 }, 1)
+  world.disturb(/\/modules$/, { status: 503 }, 2)
   await expect(service.installJava(GAMMA)).rejects.toThrow()
   const folder = join(root, 'games/jre/java-runtime-gamma')
   expect(readdirSync(dirname(folder))).toEqual(['.java-runtime-gamma'])
@@ -145,7 +145,7 @@ test('a runtime of the game installs, goes on where it was cut off, and runs', a
 test('Zulu stands in for a runtime that the game does not offer, or when it is asked for', async () => {
   offerBuild(zuluBuild)
   const service = await start()
-  world.disturb(/zulu/, { status: 503 }, 1)
+  world.disturb(/zulu/, { status: 503 }, 2)
   await expect(service.installJava()).rejects.toThrow()
   const { path } = await service.installJava()
   expect(path).toBe(join(root, 'games/jre/jre-legacy-zulu', JAVA))

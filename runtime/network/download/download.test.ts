@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -8,6 +8,7 @@ import { pipeline } from 'node:stream/promises'
 import { Agent } from 'undici'
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
+import { startShakyServer } from '#tests/support/startShakyServer'
 import { World } from '#tests/world/World'
 import { NetworkAgent } from '../NetworkAgent.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
@@ -111,7 +112,46 @@ test('parts that an overloaded server refuses are requested again when it says s
   await get({ url: 'http://busy.test/' })
   expect(Date.now() - begin).toBeGreaterThan(2900)
   expect(readFileSync(destination).equals(content)).toBe(true)
-  expect(asked()).toEqual(['/ whole', ...Array(3).fill('/ bytes=2097152-5242879')])
+  expect(asked()).toEqual(['/ whole', '/ bytes=2097152-5242879', '/ bytes=2097152-', '/ bytes=2097152-'])
+})
+
+test.each([{ status: 503 }, { status: 404 }, { body: 'Sign in' }])('a file arrives although the server first answers with %o', async (change) => {
+  const file = world.offer('http://files.test/once', 'content')
+  world.disturb(/once/, change, 1)
+  await get({ url: file.url, validator: sha1(file.sha1) })
+  expect(asked()).toEqual(['/once whole', '/once whole'])
+})
+
+test.runIf(existsSync('/dev/full'))('a full disk ends a download at once', async () => {
+  const file = world.offer('http://files.test/file', 'content')
+  mkdirSync(join(folder, 'new'))
+  symlinkSync('/dev/full', `${destination}.pending`)
+  await expect(get({ url: [file.url, file.url] })).rejects.toMatchObject({ code: 'ENOSPC' })
+  expect(asked()).toHaveLength(1)
+})
+
+test('what is left of a file in parts after a crash does not count as its beginning', async () => {
+  const content = randomBytes(6 * MiB)
+  const server = await startShakyServer({ large: content })
+  const options = { url: `${server.url}large`, dispatcher: new NetworkAgent('test'), validator: sha1(digest(content)), expectedTotal: content.length }
+  const other = join(folder, 'other')
+  const progress: number[] = []
+  const running = get(options)
+  await vi.waitFor(
+    () =>
+      expect(
+        readFileSync(`${destination}.pending`)
+          .subarray(5 * MiB, 5 * MiB + 9)
+          .some((byte) => byte > 0),
+      ).toBe(true),
+    5000,
+  )
+  copyFileSync(`${destination}.pending`, `${other}.pending`)
+  await get({ ...options, destination: other, progressController: (_url, _chunkSize, done) => void progress.push(done) })
+  await running
+  expect(progress[0]).toBeLessThan(MiB)
+  expect(progress).toEqual(progress.toSorted((a, b) => a - b))
+  expect([destination, other].map((path) => readFileSync(path).equals(content))).toEqual([true, true])
 })
 
 describe('mirrors', () => {
@@ -122,6 +162,7 @@ describe('mirrors', () => {
     const urls = ['http://missing.test/file', 'no address', 'http://official.test/nothing', 'http://old.test/file', 'http://empty.test/', right.url]
     await get({ url: urls, validator: sha1(right.sha1) })
     expect(digest(readFileSync(destination))).toBe(right.sha1)
+    expect(asked()).toEqual(['/nothing whole', '/file whole', '/file bytes=2097152-5242879', '/ whole', '/file whole'])
   })
 
   test('one that keeps silent is waited for once, and then asked after the others; a slow one gets its time in the end', async () => {
@@ -136,7 +177,7 @@ describe('mirrors', () => {
     await get({ url: urls, dispatcher })
     expect(asked()).toEqual(['/1 whole', '/file whole', '/file whole'])
     await get({ url: ['http://silent.test/slow', 'http://silent.test/2', 'http://official.test/nothing'], dispatcher })
-    expect(asked().slice(3)).toEqual(['/nothing whole', '/slow whole', '/2 whole', '/slow whole'])
+    expect(asked().slice(3)).toEqual(['/nothing whole', '/slow whole', '/2 whole', '/nothing whole', '/slow whole'])
   })
 
   test('when none does, all failures are told and the old file stays', async () => {
@@ -158,10 +199,10 @@ describe('mirrors', () => {
 
 describe('servers that know no parts', () => {
   test('and break off each time have three tries, but only one for each mention before another address', async () => {
-    world.on('cut.test', () => ({ headers: { 'accept-ranges': 'none' }, body: 'content', cutAfter: 3 }))
+    for (const host of ['cut.test', 'mirror.test']) world.on(host, () => ({ headers: { 'accept-ranges': 'none' }, body: 'content', cutAfter: 3 }))
     const { url } = world.offer('http://files.test/file', 'content')
     await expect(get({ url: 'http://cut.test/' })).rejects.toMatchObject({ phase: 'get' })
-    await get({ url: ['http://cut.test/', 'http://cut.test/', url] })
+    await get({ url: ['http://mirror.test/', 'http://mirror.test/', url] })
     expect(asked()).toEqual(['/ whole', '/ whole', '/ whole', '/ whole', '/ whole', '/file whole'])
   })
 
@@ -227,6 +268,14 @@ test.each([
   await get({ url: file.url, validator: sha1(file.sha1), expectedTotal: 7 })
   expect(readFileSync(destination, 'utf8')).toBe('content')
   expect(asked()).toEqual(requests)
+})
+
+test.each([403, 416, 501])('an incomplete file is fetched whole if the server refuses to send the rest with status %i', async (status) => {
+  world.on('whole.test', ({ headers }) => (headers.range ? { status } : { body: 'content' }))
+  destination = join(folder, 'file')
+  writeFileSync(`${destination}.pending`, 'con')
+  await get({ url: 'http://whole.test/', validator: sha1(digest(Buffer.from('content'))), expectedTotal: 7 })
+  expect(readFileSync(destination, 'utf8')).toBe('content')
 })
 
 test('an aborted download stops at once and tries no other address', async () => {

@@ -1,23 +1,18 @@
 import { setMaxListeners } from 'node:events'
-import { unlink } from 'node:fs/promises'
 import { InternalError } from '#shared/exceptions/AnyError'
 import { flattenErrors, joinErrors } from '../../core/errors/joinErrors.ts'
 import { maskHeaders } from '../../core/logs/maskSecrets.ts'
 import { errors } from '../undici.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { DownloadJob } from './DownloadJob.ts'
-import type { DownloadFileOptions, ProgressController } from './DownloadOptions.ts'
-import { noteOutcome, takeNext } from './failingServers.ts'
+import type { DownloadFileOptions } from './DownloadOptions.ts'
+import { noteSuccess } from './failingServers.ts'
 import { files } from './fileAccess.ts'
-import type { Transfer } from './getWithRange.ts'
 import { OutputFile } from './OutputFile.ts'
+import { RequestQueue, type FileRequest } from './RequestQueue.ts'
 import { resolveValidator, type DownloadValidator } from './validators.ts'
-import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
 const defaultRangePolicy = new DefaultRangePolicy()
-
-/** Status code of a server whose file is shorter than what is already there. */
-const RANGE_ERROR = 416
 
 /** The step in which a download failed. */
 type Phase = 'open' | 'get' | 'datasync' | 'validate' | 'rename'
@@ -34,7 +29,6 @@ class FileDownload {
   private readonly urls: string[]
   private readonly pendingFile: string
   private readonly validator?: DownloadValidator
-  private readonly begin = performance.now()
   private phase: Phase = 'open'
 
   constructor(private readonly options: DownloadFileOptions) {
@@ -57,12 +51,10 @@ class FileDownload {
       try {
         await this.downloadFromAny(file)
       } catch (error) {
-        // What can be continued stays for the next attempt.
-        if (file.end === 0) await unlink(this.pendingFile).catch(() => {})
+        await file.abandon()
         throw error
-      } finally {
-        await file.close()
       }
+      await file.close()
       this.phase = 'rename'
       await this.moveIntoPlace()
     } catch (error) {
@@ -89,55 +81,30 @@ class FileDownload {
   }
 
   private async downloadFromAny(file: OutputFile): Promise<void> {
-    const failures: unknown[] = []
-    /** URLs whose server is slow or broke off. They are tried again after all others, with more time and attempts. */
-    const postponed = new Set<string>()
-    for (const urls = [...this.urls]; urls.length > 0;) {
-      const url = takeNext(urls)
-      const isAgain = postponed.has(url)
-      const isHurried = urls.length > 0 && !isAgain && url !== this.options.patientUrl
-      const { end } = file
+    const queue = new RequestQueue(this.options)
+    for (let request = await queue.next(); request; request = await queue.next()) {
+      await file.prepare(request.url)
+      const before = request.needsWhole ? 0 : file.progress
       try {
-        await this.downloadFrom(url, file, { isHurried, bearsSilence: isAgain })
-        noteOutcome(url)
-        return
+        await this.downloadFrom(request, file)
+        return noteSuccess(request.url)
       } catch (error) {
-        await file.tidy()
-        if (this.options.abortSignal?.aborted) throw new errors.RequestAbortedError()
-        noteOutcome(url, error)
-        const { statusCode = RANGE_ERROR } = error as { statusCode?: number }
-        if (isLost(error) && isHurried) {
-          if (!urls.includes(url)) {
-            postponed.add(url)
-            urls.push(url)
-          }
-          continue
-        }
-        if (!isLost(error) && statusCode === RANGE_ERROR) {
-          await file.clear()
-          // The beginning from an earlier attempt may be wrong, so ask the same server for the whole file.
-          if (end > 0) {
-            urls.unshift(url)
-            continue
-          }
-        }
-        failures.push(this.describe(error, url))
+        await queue.handleFailure(request, this.describe(error as Error, request.url), file, before)
       }
     }
-    if (failures.length > 0) throw joinErrors(failures, () => `No address gave a good file for ${this.options.destination}`)
-    throw new InternalError('DownloadError', `There is no address to download ${this.options.destination} from`)
+    const { destination } = this.options
+    if (queue.errors.length === 0) throw new InternalError('DownloadError', `There is no address to download ${destination} from`)
+    throw joinErrors(queue.errors, () => `No address gave a good file for ${destination}`)
   }
 
-  private async downloadFrom(url: string, file: OutputFile, patience: Pick<Transfer, 'isHurried' | 'bearsSilence'>): Promise<void> {
-    const { headers, abortSignal, expectedTotal = 0, progressController, dispatcher, rangePolicy = defaultRangePolicy } = this.options
-    const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === this.options.patientUrl, ...patience }
-    const report: ProgressController = (from, chunkSize, progress, total) => progressController?.(from, chunkSize, progress, total || expectedTotal)
+  private async downloadFrom({ url, failures, needsWhole }: FileRequest, file: OutputFile): Promise<void> {
+    const { headers, abortSignal, progressController, dispatcher, rangePolicy = defaultRangePolicy, patientUrl } = this.options
+    const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === patientUrl, bearsSilence: failures > 0 }
     this.phase = 'get'
-    // After the last byte, the launcher may have ended before the file was moved.
-    if (!file.end || file.end !== expectedTotal) {
-      await new DownloadJob(new URL(url), transfer, rangePolicy, () => waitForNetwork(this.options, this.begin), report).run()
-    }
+    const isRest = failures > 0 && file.progress > 0
+    await new DownloadJob(url, transfer, isRest ? undefined : rangePolicy, progressController).run(needsWhole)
     this.phase = 'datasync'
+    await file.closeGaps()
     // Both at once, as flushing the file needs the disk, and checking it the processor.
     const check = file.validate(url)
     check.catch(() => {})
@@ -147,7 +114,7 @@ class FileDownload {
   }
 
   /** Adds to an error which step and file failed, but keeps the error's own properties. */
-  private describe(error: unknown, url?: string): unknown {
+  private describe<Failure>(error: Failure, url?: string): Failure {
     const { urls, phase, pendingFile } = this
     const { destination, headers = {} } = this.options
     const about = { phase, urls, url, headers, destination, pendingFile }

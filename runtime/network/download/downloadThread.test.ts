@@ -166,3 +166,16 @@ test.each(['keeps silent', 'breaks off'])('many files do not each ask a mirror t
   expect(finished).toBe(30)
   expect(asked.filter((method) => method === 'GET')).toHaveLength(4)
 })
+
+test('a server that refuses all files is not asked for each of them again', async () => {
+  let requests = 0
+  const server = createServer((_request, response) => response.writeHead(++requests && 503).end())
+  onTestFinished(() => void server.close().closeAllConnections())
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const folder = createTestFolder()
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const files = Array.from({ length: 100 }, (_, index) => ({ url, destination: join(folder, `${index}`) }))
+  let failed = 0
+  for await (const report of createDownloadThread('test').download('run', files, { connectionLimit: 10, proxy: '' })) failed += report.failed.length
+  expect([failed, requests]).toEqual([100, 110])
+})

@@ -1,36 +1,44 @@
 import { flattenErrors } from '../../core/errors/joinErrors.ts'
 import { isLost } from './waitForNetwork.ts'
 
-/** How long a server is tried last after its last failure, in ms. */
-const MEMORY = 5 * 60_000
-/** After so many lost connections in a row, a server is tried last. */
+/** How long a server is tried last after its last lost connection, in ms. */
+const LOST_MEMORY = 5 * 60_000
+/** How long files are not requested again from a server after it has refused others for good, in ms. */
+const GIVEN_UP_MEMORY = 3000
+/** Number of lost connections or given up files in a row that count. */
 const MAX_FAILURES = 3
 
 const TIMEOUTS = ['UND_ERR_CONNECT_TIMEOUT', 'UND_ERR_HEADERS_TIMEOUT', 'UND_ERR_BODY_TIMEOUT']
 
-/** Number of lost connections in a row, and the time of the last one, by origin. */
-const failures = new Map<string, { count: number; time: number }>()
+/** Numbers of lost connections and of given up files since the last success, and the time of the last failure, by origin. */
+const failures = new Map<string, { lost: number; givenUp: number; time: number }>()
 
 const getOrigin = (url: string) => /^\w+:\/\/[^/]+/.exec(url)?.[0] ?? ''
 
 export const isSilence = (error: unknown) => flattenErrors([error]).some((each) => TIMEOUTS.includes(Object(each).code))
 
-/**
- * Removes and returns the next URL to try: the first whose server does not keep failing. Waiting for such a server with each
- * file of a game would take hours.
- */
-export function takeNext(urls: string[]): string {
-  const index = urls.findIndex((url) => {
-    const failure = failures.get(getOrigin(url))
-    return !failure || failure.count < MAX_FAILURES || performance.now() - failure.time > MEMORY
-  })
-  return urls.splice(Math.max(index, 0), 1)[0]!
+function hasFailed(url: string, kind: 'lost' | 'givenUp', memory: number): boolean {
+  const failure = failures.get(getOrigin(url))
+  return !!failure && failure[kind] >= MAX_FAILURES && performance.now() - failure.time < memory
 }
 
-/** Remembers whether a server has failed. Each timeout takes seconds, so a single one is enough. */
-export function noteOutcome(url: string, error?: unknown) {
-  const origin = getOrigin(url)
-  if (!error || !isLost(error)) return void failures.delete(origin)
-  const count = isSilence(error) ? MAX_FAILURES : (failures.get(origin)?.count ?? 0) + 1
-  failures.set(origin, { count, time: performance.now() })
+/**
+ * Removes and returns the next request: the first whose server does not keep failing. Waiting for such a server with each file
+ * of a game would take hours.
+ */
+export function takeNext<Request extends { url: string }>(requests: Request[]): Request | undefined {
+  const index = requests.findIndex(({ url }) => !hasFailed(url, 'lost', LOST_MEMORY))
+  return requests.splice(Math.max(index, 0), 1)[0]
+}
+
+/** Whether a server has just failed for several files although each was requested again. A game has thousands of others. */
+export const isHopeless = (url: string) => hasFailed(url, 'givenUp', GIVEN_UP_MEMORY)
+
+export const noteSuccess = (url: string) => void failures.delete(getOrigin(url))
+
+/** Remembers that a server has failed. Each timeout takes seconds, so a single one is enough. */
+export function noteFailure(url: string, error: unknown, isGivenUp: boolean) {
+  const { lost, givenUp } = failures.get(getOrigin(url)) ?? { lost: 0, givenUp: 0 }
+  const count = isSilence(error) ? MAX_FAILURES : lost + 1
+  failures.set(getOrigin(url), { lost: isLost(error) ? count : 0, givenUp: givenUp + Number(isGivenUp), time: performance.now() })
 }

@@ -12,8 +12,6 @@ export interface Transfer {
   abortSignal?: AbortSignal
   /** Whether the request has no timeouts. */
   isPatient?: boolean
-  /** Whether to give up early, as another server may have the file. */
-  isHurried?: boolean
   /** Whether only the HTTP client's long timeouts apply, for servers that create a file when it is requested. */
   bearsSilence?: boolean
 }
@@ -131,10 +129,11 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
     }
     const { range } = this
     const start = Number(/^bytes (\d+)-/.exec(headers['content-range'] ?? '')?.[1] ?? 0)
-    if (range.end === -1 && start === 0) range.start = 0
+    const isWholeInstead = range.start > 0 && start === 0
+    if (range.end === -1 && isWholeInstead) range.start = 0
     if (start !== range.start) return this.stop(new Error(`Range mismatch. ${range.start} !== ${start}`))
     const contentLength = Number.parseInt(headers['content-length'] ?? '') || 0
-    const acceptsRanges = headers['accept-ranges'] === 'bytes' || start > 0
+    const acceptsRanges = start > 0 || (headers['accept-ranges'] === 'bytes' && !isWholeInstead)
     this.onHeaderMetadata({ url: this.history?.at(-1) ?? this.url, size: contentLength && start + contentLength, acceptsRanges })
   }
 
@@ -172,17 +171,19 @@ class BodyReceiver implements Dispatcher.DispatchHandler {
   private async write() {
     if (this.isWriting) return
     this.isWriting = true
+    let position = this.range.start
     try {
       // Also write after a lost connection: the download continues behind this data.
       while (this.waiting.length > 0) {
         const chunks = this.waiting
-        const position = this.range.start - this.waitingSize
+        position = this.range.start - this.waitingSize
         this.waiting = []
         this.waitingSize = 0
         await this.file.write(chunks, position)
         if (this.controller?.paused) this.controller.resume()
       }
     } catch (error) {
+      this.range.start = position
       this.outcome = { error: error as Error }
       this.controller?.abort(error as Error)
     }

@@ -119,12 +119,12 @@ test('many files are one task, in which each file is fetched once and failures d
   task.onFinished = (index) => void finished.push(index)
   await expect(task.startAndWait()).rejects.toMatchObject({ errors: [{ statusCode: 404, destination: missing.destination }] })
   expect(finished.sort()).toEqual([0, 2, 3])
-  expect(world.requests).toHaveLength(3)
+  expect(world.requests).toHaveLength(4)
 
   const whole = new DownloadMultipleTask([a, b].map(optionsOf))
   await whole.startAndWait()
   expect(whole).toMatchObject({ progress: 2, total: 2 })
-  expect(world.requests).toHaveLength(3)
+  expect(world.requests).toHaveLength(4)
 })
 
 test('files of unknown size are complete in the end, also after a pause', async () => {

@@ -101,7 +101,7 @@ test.each([
   ['a link without encryption', '<div class="downloadButton"><a href="http://optifine.net/downloadx">Download</a></div>'],
 ])('a page of the site with %s offers no download', async (_what, body) => {
   const { service } = await setUp('1.20.1', { apiSetsPreference: 'bmcl' })
-  world.disturb(/adloadx/, { body }, 1).disturb(/HD_U\/I6/, { status: 404 }, 1)
+  world.disturb(/adloadx/, { body }, 1).disturb(/HD_U\/I6/, { status: 404 }, 2)
   await expect(service.installOptifine({ mcversion: '1.20.1', type: 'HD_U', patch: 'I6' })).rejects.toThrow('offers no download')
 })
 

@@ -1,0 +1,92 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { errors } from '../undici.ts'
+import type { DownloadFileOptions } from './DownloadOptions.ts'
+import { isHopeless, isSilence, noteFailure, takeNext } from './failingServers.ts'
+import type { OutputFile } from './OutputFile.ts'
+import { isLost, waitForNetwork } from './waitForNetwork.ts'
+
+/** Delays before a URL is requested again, in ms: after its first failure in a row, the second, and so on. */
+const PAUSES = [1000, 1000, 2000, 2000]
+/** Maximum delay that a server may ask for, in ms. If it asks for more, the usual ones apply. */
+const MAX_PAUSE = 30_000
+/** Status codes of a server that is overloaded for a moment, such as by several parts at once. */
+const OVERLOADED = [429, 500, 502, 503, 504]
+
+interface FailedRequest extends Error {
+  statusCode?: number
+  headers?: Record<string, string | undefined>
+}
+
+export interface FileRequest {
+  url: string
+  /** Number of the URL's failures since it last sent anything new. */
+  failures: number
+  /** Whether to request the whole file although a part of it is there: some servers and proxies refuse to send the rest. */
+  needsWhole?: boolean
+  /** Earliest time for the request, from `performance.now()`. */
+  time?: number
+}
+
+/** The requests of one download. As most failures soon pass, each URL is requested again after all others. */
+export class RequestQueue {
+  private readonly first: FileRequest[]
+  private readonly again: FileRequest[] = []
+  private readonly begin = performance.now()
+  /** The last error of each URL. */
+  private readonly failures = new Map<string, FailedRequest>()
+
+  constructor(private readonly options: DownloadFileOptions) {
+    this.first = [options.url].flat().map((url) => ({ url, failures: 0 }))
+  }
+
+  get errors(): FailedRequest[] {
+    return [...this.failures.values()]
+  }
+
+  /** Waits until the next request may be sent. Returns nothing if all URLs have failed for good. */
+  async next(): Promise<FileRequest | undefined> {
+    const request = takeNext(this.first.length > 0 ? this.first : this.again)
+    const delay = (request?.time ?? 0) - performance.now()
+    if (delay > 0) await sleep(delay, undefined, { signal: this.options.abortSignal }).catch(() => {})
+    return request
+  }
+
+  /**
+   * Plans what follows a failure. Throws if no request can help.
+   * @param before number of bytes that were there before the request
+   */
+  async handleFailure(request: FileRequest, error: FailedRequest, file: OutputFile, before: number): Promise<void> {
+    const { abortSignal, patientUrl } = this.options
+    const { url } = request
+    const isFriendGone = isLost(error) && url === patientUrl
+    const wasAway = isLost(error) && !isFriendGone && (await waitForNetwork(this.options, this.begin))
+    if (abortSignal?.aborted) throw new errors.RequestAbortedError()
+    // The disk has failed, not the server.
+    if ('syscall' in error && !isLost(error)) throw error
+    const getsOn = file.source === url && file.progress > before
+    if (wasAway || (getsOn && isLost(error) && !isFriendGone)) return void this.first.unshift({ url, failures: 0 })
+
+    const failures = getsOn ? 1 : request.failures + 1
+    const left = isFriendGone || isHopeless(url) ? 0 : countTries(error, file.progress > 0) - failures
+    this.failures.set(url, error)
+    noteFailure(url, error, left <= 0)
+    if (left <= 0 || this.first.some((other) => other.url === url)) return
+    const needsWhole = left === 1 && file.progress > 0 && !isLost(error)
+    this.again.push({ url, failures, needsWhole, time: performance.now() + (needsWhole ? 0 : getPause(error, failures)) })
+  }
+}
+
+/** Number of failures in a row after which a URL is given up, by the last error. */
+function countTries(error: FailedRequest, hasContent: boolean): number {
+  if (isLost(error)) return isSilence(error) ? 2 : 3
+  if (!hasContent || !error.statusCode) return 2
+  // Waiting for the rest costs less than beginning again, which only the last request does.
+  return OVERLOADED.includes(error.statusCode) ? PAUSES.length + 2 : 3
+}
+
+/** Delay before the next request, in ms. The header of an overloaded server contains seconds or a date. */
+function getPause({ headers }: FailedRequest, failures: number): number {
+  const wanted = headers?.['retry-after'] ?? ''
+  const delay = Number(wanted) * 1000 || Date.parse(wanted) - Date.now()
+  return delay > 0 && delay <= MAX_PAUSE ? delay : PAUSES[failures - 1]!
+}
