@@ -27,8 +27,6 @@ interface LauncherAppEvents {
   'service-call-end': [service: string, method: string, duration: number, success: boolean]
   /** A shared state that is loaded on demand is ready. */
   'service-state-init': [id: string]
-  /** The file of an update is downloaded from a mirror. */
-  'download-cdn': [kind: string, file: string]
 }
 
 export type Platform = Pick<Environment, 'os' | 'osRelease' | 'arch'>

@@ -87,7 +87,6 @@ function createClient(app: LauncherApp, connectionString: string): TelemetryClie
 
 function followUsage(app: LauncherApp, client: TelemetryClient) {
   takeItemsOfPages(app, client)
-  app.on('download-cdn', (reason, file) => client.trackEvent('download-cdn', { properties: { reason, file } }))
 
   // The services are not awaited: each is only created when it is needed, which may never happen.
   void app.registry.get(LaunchService).then((service) => followLaunches(service, client))
