@@ -72,7 +72,7 @@ test('connections go through the proxy while there is one, with the password in 
   const refusal = { exception: { statusCode: 407, url: 'http://game.test' } }
   await expect(createFetch(agent.pools, 'launcher')('http://game.test/')).rejects.toMatchObject(refusal)
   await use('http://127.0.0.1:1')
-  await expect(get(agent, 'http://game.test/')).rejects.toMatchObject({ code: 'ECONNREFUSED' })
+  await expect(get(agent, 'http://game.test/')).rejects.toMatchObject({ name: 'ProxyConnectionError', unreachable: 'http://127.0.0.1:1' })
   await use('')
   expect(await get(agent, origin)).toBe('answer')
   expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss%')}`, 'game.test:80 undefined', 'game.test:80 undefined'])

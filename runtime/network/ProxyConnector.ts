@@ -24,14 +24,14 @@ const connectOptions = {
 /** Opens connections, directly or through an HTTP proxy. */
 export class ProxyConnector {
   private direct?: buildConnector.connector
-  private proxy?: { client: Pool; headers: Record<string, string>; exceptions: RegExp[] }
+  private proxy?: { address: URL; client: Pool; headers: Record<string, string>; exceptions: RegExp[] }
 
   /** Sets the proxy for new connections. */
   setProxy(address?: URL, exceptions: string[] = []) {
     const client = address && new Pool(address.origin, { connect: connectOptions, headersTimeout: CONNECT_TIMEOUT })
     // Requests that are already running through the old proxy may finish.
     void this.proxy?.client.close()
-    this.proxy = client && { client, headers: getProxyAuthorization(address), exceptions: exceptions.map(toHostPattern) }
+    this.proxy = client && { address, client, headers: getProxyAuthorization(address), exceptions: exceptions.map(toHostPattern) }
   }
 
   private get connectDirectly(): buildConnector.connector {
@@ -56,7 +56,7 @@ export class ProxyConnector {
   }
 
   private async openTunnel({ host, hostname, port, protocol }: buildConnector.Options): Promise<Socket> {
-    const { client, headers } = this.proxy!
+    const { address, client, headers } = this.proxy!
     const target = port ? host! : `${host}:${protocol === 'https:' ? 443 : 80}`
     let status: number
     try {
@@ -65,12 +65,9 @@ export class ProxyConnector {
       socket.on('error', () => {}).destroy()
       status = statusCode
     } catch (error) {
-      const { code } = error as NodeJS.ErrnoException
-      // With these codes, the HTTP client would reconnect for ever.
-      if (code === 'UND_ERR_SOCKET' || code === 'ERR_TLS_CERT_ALTNAME_INVALID') {
-        throw new errors.ProxyConnectionError(error as Error, 'The proxy broke the connection off')
-      }
-      throw error
+      markUnreachable(error as Error, address.origin)
+      // The proxy has failed, not the server. With some codes of the first error, the HTTP client would also reconnect for ever.
+      throw Object.assign(new errors.ProxyConnectionError(error as Error, 'The proxy cannot be reached'), { unreachable: address.origin })
     }
     const refusal = new errors.RequestAbortedError('Proxy response !== 200 when HTTP Tunneling')
     // From status 500 on, the proxy works, but cannot reach the server.

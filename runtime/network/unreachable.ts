@@ -9,11 +9,12 @@ const CERTIFICATE = /CERT|_LEAF_SIGNATURE$/
 /**
  * Marks an error as a failed connection. Its code alone does not tell, as it depends on the system, the proxy and the server's
  * name. Problems with a certificate also get an HTTP status, by which the user is told of them.
+ * @param origin the server that could not be reached, unless the error already names its proxy
  */
 export function markUnreachable(error: Error, origin: string): void {
   // For a host with several addresses, the error contains one for each.
-  for (const failure of [error, ...flattenErrors([error])] as { code?: string; cert?: unknown }[]) {
-    Object.assign(failure, { unreachable: origin })
+  for (const failure of [error, ...flattenErrors([error])] as { code?: string; cert?: unknown; unreachable?: string }[]) {
+    failure.unreachable ??= origin
     if (CERTIFICATE.test(failure.code ?? '')) Object.assign(failure, { statusCode: STRANGE_CERTIFICATE })
     // A self-signed certificate contains itself, so the error could not be sent from a worker thread.
     delete failure.cert
