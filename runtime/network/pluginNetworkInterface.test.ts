@@ -42,6 +42,10 @@ test('downloads follow the settings of the network while the program runs', asyn
   }
   expect(await get()).toBe('through the proxy')
   expect(network.getDownloadAgentStatus()).toMatchObject({ 'http://files.test': { connected: 1, running: 0 } })
+  settings.maxSocketsSet(1)
+  world.disturb(/slow/, { delay: Infinity })
+  request('http://files.test/slow', { dispatcher }).catch(() => {})
+  expect(await (await app.fetch('http://files.test/', { signal: AbortSignal.timeout(5000) })).text()).toBe('through the proxy')
   for (const host of ['files.school.test', '127.0.0.1:1']) expect(await get(`http://${host}`)).toMatch(/ENOTFOUND|EAI_AGAIN|ECONNREFUSED/)
 
   settings.httpProxyEnabledSet(true)
@@ -50,7 +54,7 @@ test('downloads follow the settings of the network while the program runs', asyn
   expect(await get()).toBe('through the proxy')
   expect(logger.warn).toHaveBeenCalledWith("Fail to set url as it's not a valid url ***@proxy:80")
   settings.httpProxySet('http://127.0.0.1:1')
-  expect(await get()).toBe('ECONNREFUSED')
+  expect(await get()).toBe('UND_ERR_PRX_CONN')
   settings.httpProxyEnabledSet(false)
   expect(await get()).toBe('through the proxy')
 

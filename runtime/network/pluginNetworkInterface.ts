@@ -8,7 +8,7 @@ import { DownloadThreads } from './download/DownloadThreads.ts'
 import { startDownloadThreads } from './download/startDownloadThreads.ts'
 import { followNetworkSettings } from './followNetworkSettings.ts'
 import { kDownloadOptions, kNetworkInterface } from './keys.ts'
-import { NetworkAgent } from './NetworkAgent.ts'
+import { DEFAULT_CONNECTION_LIMIT, NetworkAgent } from './NetworkAgent.ts'
 import { RangePolicy } from './RangePolicy.ts'
 
 /** Maximum time that the first request waits for the first page, in ms. */
@@ -17,18 +17,23 @@ const FIRST_PAGE_TIMEOUT = 1000
 /** Provides `app.fetch` and the connections of downloads. */
 export async function pluginNetworkInterface(app: LauncherApp) {
   const agent = new NetworkAgent(app.userAgent)
+  /** Connections of all other requests, which do not wait for downloads. */
+  const others = new NetworkAgent(app.userAgent)
   const threads = new DownloadThreads(startDownloadThreads(app, join(import.meta.dirname, 'workers/downloadWorker.js')))
   app.registry.register(kDownloadOptions, { rangePolicy: new RangePolicy(agent), dispatcher: agent, threads, headers: {} })
   app.registry.register(kNetworkInterface, {
     getDownloadAgentStatus: () => sumByOrigin([agent.pools.getStatus(), ...threads.getStatus()]),
     async destroyPool(origin) {
       threads.removePool(origin)
-      await agent.pools.remove(origin)
+      await Promise.all([agent, others].map(({ pools }) => pools.remove(origin)))
     },
   })
 
-  const following = followNetworkSettings(app, (settings) => [agent, threads].forEach((each) => each.configure(settings)))
-  const send = createFetch(agent.pools, app.userAgent)
+  const following = followNetworkSettings(app, (settings) => {
+    for (const each of [agent, threads]) each.configure(settings)
+    others.configure({ ...settings, connectionLimit: DEFAULT_CONNECTION_LIMIT })
+  })
+  const send = createFetch(others.pools, app.userAgent)
   const isPageThere = Promise.race([whenFirstPageShown(app), sleep(FIRST_PAGE_TIMEOUT, undefined, { ref: false })])
   app.fetch = async (...request) => {
     // The first connection blocks the process for a moment, and would delay the first page.

@@ -51,9 +51,11 @@ export class DownloadThreads implements ManyFilesDownloader {
   async downloadFiles(files: DownloadFileOptions[], abortSignal: AbortSignal, listener: DownloadListener): Promise<void> {
     // Only this thread knows whether the folder's disk is connected.
     if (files[0]) await makeFolder(dirname(files[0].destination))
+    // With a limit of one or two connections, not every thread may have one.
+    const threads = this.threads.slice(0, this.settings.connectionLimit)
     await Promise.all(
-      this.threads.map((thread, position) => {
-        const share = [...files.keys()].filter((index) => index % this.threads.length === position)
+      threads.map((thread, position) => {
+        const share = [...files.keys()].filter((index) => index % threads.length === position)
         return this.downloadShare(thread, files, share, abortSignal, listener)
       }),
     )

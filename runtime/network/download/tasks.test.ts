@@ -11,6 +11,7 @@ import { serveWorker } from '../../core/workers/serveWorker.ts'
 import { getKnownServers } from '../heardServers.ts'
 import { NetworkAgent } from '../NetworkAgent.ts'
 import { DownloadMultipleTask } from './DownloadMultipleTask.ts'
+import type { DownloadListener } from './DownloadOptions.ts'
 import { DownloadTask } from './DownloadTask.ts'
 import { createDownloadThread, type DownloadThread } from './downloadThread.ts'
 import { DownloadThreads } from './DownloadThreads.ts'
@@ -139,8 +140,29 @@ test('files of unknown size are complete in the end, also after a pause', async 
   expect(task.total).toBe(task.progress)
 })
 
+test('with a single connection, one thread downloads all files', async () => {
+  const workers = [1, 2].map(() => ({ download: vi.fn(async function* () {}), configure: async () => {} }))
+  const threads = new DownloadThreads(workers as unknown as DownloadThread[])
+  threads.configure({ connectionLimit: 1, proxy: '' })
+  await threads.downloadFiles(
+    ['one', 'other'].map((name) => optionsOf(offer(name))),
+    new AbortController().signal,
+    {} as DownloadListener,
+  )
+  expect(workers.map(({ download }) => download.mock.calls.length)).toEqual([1, 0])
+})
+
 test('files that are there already are no sign of a network', async () => {
-  const report = { progress: new Map(), finished: [0], isWaiting: false, failed: [], chunkSize: 0, url: 'http://there.test/file', pools: {} }
+  const report = {
+    progress: new Map(),
+    finished: [0],
+    isWaiting: false,
+    failed: [],
+    chunkSize: 0,
+    url: 'http://there.test/file',
+
+    pools: {},
+  }
   const thread = {
     download: async function* () {
       yield report
