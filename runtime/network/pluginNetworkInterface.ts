@@ -19,7 +19,8 @@ export async function pluginNetworkInterface(app: LauncherApp) {
   const agent = new NetworkAgent(app.userAgent)
   /** Connections of all other requests, which do not wait for downloads. */
   const others = new NetworkAgent(app.userAgent)
-  const threads = new DownloadThreads(startDownloadThreads(app, join(import.meta.dirname, 'workers/downloadWorker.js')))
+  const workers = startDownloadThreads(app, join(import.meta.dirname, 'workers/downloadWorker.js'))
+  const threads = new DownloadThreads(workers, app.getLogger('undici', 'undici').warn)
   app.registry.register(kDownloadOptions, { rangePolicy: new RangePolicy(agent), dispatcher: agent, threads, headers: {} })
   app.registry.register(kNetworkInterface, {
     getDownloadAgentStatus: () => sumByOrigin([agent.pools.getStatus(), ...threads.getStatus()]),

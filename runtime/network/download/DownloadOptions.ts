@@ -38,6 +38,7 @@ export interface DownloadFileOptions extends DownloadOptions {
   abortSignal?: AbortSignal
   /** Called every second while the network is away. */
   onWaiting?: () => void
+  onFailedRequest?: (error: Error) => void
   /** Size that the file should have, in bytes. */
   expectedTotal?: number
 }

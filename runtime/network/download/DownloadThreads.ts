@@ -23,7 +23,11 @@ export class DownloadThreads implements ManyFilesDownloader {
 
   private settings: NetworkSettings = { connectionLimit: DEFAULT_CONNECTION_LIMIT, proxy: '' }
 
-  constructor(private readonly threads: DownloadThread[]) {}
+  /** @param warn writes to the log of the HTTP client, which sees only the requests of its own thread */
+  constructor(
+    private readonly threads: DownloadThread[],
+    private readonly warn: (message: string) => void,
+  ) {}
 
   /** Changes the proxy and the limit of connections, also for running downloads. */
   configure(settings: NetworkSettings) {
@@ -88,6 +92,7 @@ export class DownloadThreads implements ManyFilesDownloader {
         // Without data, the URL belongs to a file that was there already.
         if (report.chunkSize > 0) noteHeard(new URL(report.url!).origin)
         if (report.url) listener.onData(report.url, report.chunkSize)
+        for (const failure of report.failedRequests) this.warn(`request:error GET ${failure}`)
         for (const place of report.finished) listener.onFinished(settle(place))
         for (const [place, record] of report.failed) await listener.onFailed(settle(place), toError(record))
       }

@@ -63,6 +63,7 @@ export class RequestQueue {
     if (abortSignal?.aborted) throw new errors.RequestAbortedError()
     // The disk has failed, not the server.
     if ('syscall' in error && !isLost(error)) throw error
+    this.options.onFailedRequest?.(error)
     const getsOn = file.source === url && file.progress > before
     if (wasAway || (getsOn && isLost(error) && !isFriendGone)) return void this.first.unshift({ url, failures: 0 })
 

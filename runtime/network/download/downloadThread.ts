@@ -34,6 +34,8 @@ interface DownloadReport {
   chunkSize: number
   /** URL from which the last bytes came. */
   url?: string
+  /** Failed requests for the log, also if the file has arrived in the end. */
+  failedRequests: string[]
   /** Open connections, by origin. */
   pools: Record<string, PoolStatus>
 }
@@ -71,7 +73,8 @@ export function createDownloadThread(userAgent: string) {
       }
       const controller = new AbortController()
       runs.set(run, controller)
-      const files = list.map((file) => ({ ...file, dispatcher: agent, rangePolicy }))
+      const onFailedRequest = (error: Error & { url?: string }) => void report.failedRequests.push(`${error.url} ${error}`)
+      const files = list.map((file) => ({ ...file, dispatcher: agent, rangePolicy, onFailedRequest }))
       const end = downloadFiles(files, () => agent.connectionLimit, controller.signal, listener).then(() => true)
       try {
         for (let isDone = false; !isDone;) {
@@ -87,4 +90,4 @@ export function createDownloadThread(userAgent: string) {
   }
 }
 
-const createReport = (): DownloadReport => ({ progress: new Map(), finished: [], isWaiting: false, failed: [], chunkSize: 0, pools: {} })
+const createReport = (): DownloadReport => ({ progress: new Map(), finished: [], isWaiting: false, failed: [], chunkSize: 0, failedRequests: [], pools: {} })

@@ -142,7 +142,7 @@ test('files of unknown size are complete in the end, also after a pause', async 
 
 test('with a single connection, one thread downloads all files', async () => {
   const workers = [1, 2].map(() => ({ download: vi.fn(async function* () {}), configure: async () => {} }))
-  const threads = new DownloadThreads(workers as unknown as DownloadThread[])
+  const threads = new DownloadThreads(workers as unknown as DownloadThread[], vi.fn())
   threads.configure({ connectionLimit: 1, proxy: '' })
   await threads.downloadFiles(
     ['one', 'other'].map((name) => optionsOf(offer(name))),
@@ -160,7 +160,7 @@ test('files that are there already are no sign of a network', async () => {
     failed: [],
     chunkSize: 0,
     url: 'http://there.test/file',
-
+    failedRequests: [],
     pools: {},
   }
   const thread = {
@@ -169,7 +169,7 @@ test('files that are there already are no sign of a network', async () => {
     },
   } as unknown as DownloadThread
   const listener = { onProgress() {}, onData() {}, onWaiting() {}, onFinished: vi.fn(), onFailed() {} }
-  await new DownloadThreads([thread]).downloadFiles([optionsOf(offer('there'))], new AbortController().signal, listener)
+  await new DownloadThreads([thread], vi.fn()).downloadFiles([optionsOf(offer('there'))], new AbortController().signal, listener)
   expect(listener.onFinished).toHaveBeenCalled()
   expect(getKnownServers()).not.toContain('http://there.test')
 })
@@ -185,7 +185,11 @@ test('very many files are downloaded by threads, which report, stop and follow t
   const workers = [1, 2].map(() =>
     createLazyWorker<DownloadThread>(create, { methods: ['download', 'abort', 'configure', 'removePool'], asyncGenerators: ['download'] }, logger),
   )
-  const threads = new DownloadThreads(workers.map(([thread]) => thread))
+  const warn = vi.fn()
+  const threads = new DownloadThreads(
+    workers.map(([thread]) => thread),
+    warn,
+  )
   threads.configure({ connectionLimit: 4, proxy: world.proxy })
   const files = Array.from({ length: 150 }, (_, index) => offer(`many/${index}`))
   let atOnce = 0
@@ -216,5 +220,6 @@ test('very many files are downloaded by threads, which report, stop and follow t
   expect(new Set(vi.mocked(task.onFinished).mock.calls.flat()).size).toBe(150)
   expect(files.every(({ sha1 }) => existsSync(join(folder, sha1)))).toBe(true)
   expect(threads.getStatus()).toEqual([])
+  expect(warn).toHaveBeenCalledWith('request:error GET http://files.test/missing ResponseError: The server answered with status 404')
   for (const [, dispose] of workers) dispose()
 })
