@@ -38,6 +38,7 @@ export interface DownloadFileOptions extends DownloadOptions {
   abortSignal?: AbortSignal
   /** Called every second while the network is away. */
   onWaiting?: () => void
+  /** Called for each failed request, also if the download goes on. */
   onFailedRequest?: (error: Error) => void
   /** Size that the file should have, in bytes. */
   expectedTotal?: number

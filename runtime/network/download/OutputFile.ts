@@ -82,6 +82,7 @@ export class OutputFile {
   /** Prepares the next request. Parts from another server may belong to another file, so without a digest all begins again. */
   async prepare(url: string): Promise<void> {
     if (!this.isCheckable && this.source !== url) return this.clear()
+    if (this.missing[0]?.end === -1) return
     const missing: Range[] = []
     for (const { start, end } of this.missing.filter(isMissing)) {
       const last = missing.at(-1)
@@ -103,9 +104,8 @@ export class OutputFile {
   }
 
   /** Gives the complete file its right size. */
-  async closeGaps(): Promise<void> {
-    if (this.hasGaps) await this.file.truncate(this.size)
-    this.hasGaps = false
+  closeGaps(): Awaitable<void> {
+    if (this.hasGaps) return this.file.truncate(this.size)
   }
 
   sync(): Awaitable<void> {

@@ -58,14 +58,16 @@ export class RequestQueue {
   async handleFailure(request: FileRequest, error: FailedRequest, file: OutputFile, before: number): Promise<void> {
     const { abortSignal, patientUrl } = this.options
     const { url } = request
+    // The launcher has already waited for the friend.
     const isFriendGone = isLost(error) && url === patientUrl
-    const wasAway = isLost(error) && !isFriendGone && (await waitForNetwork(this.options, this.begin))
+    const isServerLost = isLost(error) && !isFriendGone
+    const wasAway = isServerLost && (await waitForNetwork(this.options, this.begin))
     if (abortSignal?.aborted) throw new errors.RequestAbortedError()
     // The disk has failed, not the server.
     if ('syscall' in error && !isLost(error)) throw error
     this.options.onFailedRequest?.(error)
     const getsOn = file.source === url && file.progress > before
-    if (wasAway || (getsOn && isLost(error) && !isFriendGone)) return void this.first.unshift({ url, failures: 0 })
+    if (wasAway || (isServerLost && getsOn)) return void this.first.unshift({ url, failures: 0 })
 
     const failures = getsOn ? 1 : request.failures + 1
     const left = isFriendGone || isHopeless(url) ? 0 : countTries(error, file.progress > 0) - failures
