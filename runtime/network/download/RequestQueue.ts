@@ -7,7 +7,7 @@ import { isLost, waitForNetwork } from './waitForNetwork.ts'
 
 /** Delays before a URL is requested again, in ms: after its first failure in a row, the second, and so on. */
 const PAUSES = [1000, 1000, 2000, 2000]
-/** Maximum delay that a server may ask for, in ms. If it asks for more, the usual ones apply. */
+/** Limit for the delay that a server asks for, in ms. */
 const MAX_PAUSE = 30_000
 /** Status codes of a server that is overloaded for a moment, such as by several parts at once. */
 const OVERLOADED = [429, 500, 502, 503, 504]
@@ -75,7 +75,7 @@ export class RequestQueue {
     noteFailure(url, error, left <= 0)
     if (left <= 0 || this.first.some((other) => other.url === url)) return
     const needsWhole = left === 1 && file.progress > 0 && !isLost(error)
-    this.again.push({ url, failures, needsWhole, time: performance.now() + (needsWhole ? 0 : getPause(error, failures)) })
+    this.again.push({ url, failures, needsWhole, time: performance.now() + (needsWhole ? 0 : getPause(error, failures, file.progress > 0)) })
   }
 }
 
@@ -88,8 +88,9 @@ function countTries(error: FailedRequest, hasContent: boolean): number {
 }
 
 /** Delay before the next request, in ms. The header of an overloaded server contains seconds or a date. */
-function getPause({ headers }: FailedRequest, failures: number): number {
+function getPause({ headers }: FailedRequest, failures: number, hasContent: boolean): number {
   const wanted = headers?.['retry-after'] ?? ''
   const delay = Number(wanted) * 1000 || Date.parse(wanted) - Date.now()
-  return delay > 0 && delay <= MAX_PAUSE ? delay : PAUSES[failures - 1]!
+  // A server that is away for longer is only worth the wait if a part of the file is there.
+  return delay > 0 && (hasContent || delay <= MAX_PAUSE) ? Math.min(delay, MAX_PAUSE) : PAUSES[failures - 1]!
 }
