@@ -1,6 +1,7 @@
 import { ParseException, type ParseExceptions } from '#shared/exceptions/Exception'
 import type { ResourceDomain, ResourceFile } from '#shared/resources/Resource'
 import type { ResourceMetadata } from '#shared/resources/ResourceMetadata'
+import { toError } from '../core/errors/toError.ts'
 import type { ResourceDatabase, ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { selectIcons } from './database/selectIcons.ts'
 import type { ResourceJob } from './folders/ResourceWatcher.ts'
@@ -8,7 +9,6 @@ import { inSlices } from './inSlices.ts'
 import { metadataKinds, pickMetadata, type MetadataColumns } from './metadataKinds.ts'
 import type { ResourceContext } from './ResourceContext.ts'
 import type { StoredMetadata } from './resources.ts'
-import { toError } from './toError.ts'
 
 const unreadableFileErrors: ParseExceptions['code'][] = [
   'InvalidZipFileError',

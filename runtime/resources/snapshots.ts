@@ -1,9 +1,9 @@
 import type { ResourceFile } from '#shared/resources/Resource'
+import { toError } from '../core/errors/toError.ts'
 import type { ResourceDatabase, ResourceSnapshot } from './database/ResourceDatabase.ts'
 import { getDomainedPath } from './files.ts'
 import { inSlices } from './inSlices.ts'
 import type { ResourceContext } from './ResourceContext.ts'
-import { toError } from './toError.ts'
 
 /** Whether a file is unchanged since it was read. An older modification time also means a change. */
 export const isSnapshotValid = (file: FileState, snapshot: ResourceSnapshot | undefined): boolean => snapshot?.ino === file.ino && hasSameState(file, snapshot)

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { dirname } from 'node:path'
 import { InternalError } from '#shared/exceptions/AnyError'
 import type { PoolStatus } from '#shared/network/PoolStatus'
-import type { SerializedError } from '../../core/errors/getSerializedError.ts'
+import { toError } from '../../core/errors/toError.ts'
 import { makeFolder } from '../../files/makeFolder.ts'
 import { getKnownServers, noteHeard } from '../heardServers.ts'
 import { DEFAULT_CONNECTION_LIMIT, type NetworkSettings } from '../NetworkAgent.ts'
@@ -122,10 +122,4 @@ function toPlainOptions({ validator, ...options }: DownloadFileOptions): PlainFi
   const { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate } = options
   const checksum = validator instanceof ChecksumValidator ? validator.checksum : (validator as Checksum | undefined)
   return { url, patientUrl, destination, pendingFile, headers, expectedTotal, skipPrevalidate, skipRevalidate, validator: checksum }
-}
-
-/** Restores an error from a worker thread. Errors arrive as records, and an `AggregateError` as a list of them. */
-function toError(record: SerializedError | SerializedError[]): Error {
-  if (Array.isArray(record)) return new AggregateError(record.map(toError))
-  return Object.assign(new Error(record.message), record)
 }

@@ -1,5 +1,5 @@
 import { createPromiseSignal } from '#shared/util/promiseSignal'
-import { errors } from '../undici.ts'
+import { unlessAborted } from '../../core/tasks/unlessAborted.ts'
 
 /** End of the last download that is queued for a file, by the file's path. */
 const ends = new Map<string, Promise<unknown>>()
@@ -14,23 +14,12 @@ export async function takeTurns<Result>(paths: string[], stop: AbortSignal, work
   const end = Promise.all([...earlier, ownEnd])
   for (const path of paths) ends.set(path, end)
   try {
-    if (earlier.size > 0) await waitUnlessStopped(Promise.all(earlier), stop)
+    if (earlier.size > 0) await unlessAborted(Promise.all(earlier), stop)
     return await work()
   } finally {
     ownEnd.resolve()
     void end.then(() => {
       for (const path of paths) if (ends.get(path) === end) ends.delete(path)
     })
-  }
-}
-
-async function waitUnlessStopped(event: Promise<unknown>, stop: AbortSignal) {
-  const stopped = createPromiseSignal<never>()
-  const fail = () => stopped.reject(new errors.RequestAbortedError())
-  stop.addEventListener('abort', fail)
-  try {
-    await Promise.race([event, stopped])
-  } finally {
-    stop.removeEventListener('abort', fail)
   }
 }
