@@ -29,7 +29,8 @@ export function pluginMarketRelay(app: LauncherApp) {
 
     const headers = Object.fromEntries(Object.entries(request.headers).filter(([name]) => PASSED_HEADERS.includes(name.toLowerCase())))
     // Keys are added only here, not to direct requests to the markets: embedded pages can send those, and read the answers.
-    Object.assign(headers, market === 'modrinth' ? await authorize(app, address) : { 'x-api-key': CURSEFORGE_API_KEY })
+    if (market === 'modrinth') Object.assign(headers, await authorize(app, address))
+    if (market === 'curseforge') headers['x-api-key'] = CURSEFORGE_API_KEY
     const body = await readBody(request, address)
     const { method, signal } = request
     const ask = (url: URL) => gates[market].send(() => app.protocol.handle({ method, url, headers, body, signal }))

@@ -5,7 +5,7 @@ import type { Entry, ZipFile } from '../files/zip.ts'
 
 export type ArchiveEntries = ReadonlyMap<string, Entry>
 
-/** Formats of modpacks, in the order in which they are tried. */
+/** Formats of modpacks. Their order in `plugins.ts` decides which one reads an archive with several manifests. */
 export type ModpackType = 'mcbbs' | 'curseforge' | 'modrinth' | 'mmc'
 
 export type ModpackIdentity = Pick<ResourceMetadata, 'curseforge' | 'modrinth'>

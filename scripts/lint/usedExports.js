@@ -38,12 +38,12 @@ const findUses = remember(() => {
   return { taken, readers }
 })
 
-/** Lists the code that is kept for later. */
-const readUnusedList = remember(() => readFileSync(join(root, 'docs/architecture.md'), 'utf8').split('## Ready, but not used')[1])
+/** The section of the documentation that lists the exceptions. */
+const readExceptions = remember(() => /\n## Ready, but not used.*?\n## /s.exec(readFileSync(join(root, 'docs/architecture.md'), 'utf8'))?.[0] ?? '')
 
 function isUsed(file, name) {
   const { taken, readers } = findUses()
-  if (readUnusedList().includes(`\`${name}\``)) return true
+  if (readExceptions().includes(`\`${name}\``)) return true
   return taken.get(file)?.includes(name) || readers.get(file)?.some((text) => new RegExp(`\\b${name}\\b`).test(text))
 }
 

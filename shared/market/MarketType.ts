@@ -1,4 +1,4 @@
-/** A market in stored files, addresses and the names of fields. */
+/** Name of a market in URLs, and of the field with its ids in records such as `InstanceFile`. */
 export type MarketName = 'modrinth' | 'curseforge'
 
 /** Websites from which the launcher installs mods, packs and worlds. */

@@ -42,7 +42,7 @@ type Step = Need & { parent?: string; needer: Suitability }
 
 /**
  * Finds all dependencies of a version, each project once and the required ones first. `lacking` lists required ones that cannot be
- * installed, and `failures` those that a retry may find. Dependencies that exist only for other mod loaders are ignored.
+ * installed, and `failures` those for which the market did not answer. Dependencies that exist only for other mod loaders are ignored.
  */
 export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, Version>, start: Version, options: WalkOptions) {
   const described = market.describeVersion(start)
