@@ -179,14 +179,15 @@ test('packs as others make them are read', async () => {
   ])
   expect(getFiles()[0]!.hashes).toEqual({ sha1: 'ab12' })
 
-  // CurseForge rejects one file. All others are installed, and this one is reported by name.
+  // CurseForge rejects two files. All others are installed, and these are listed by name.
   curseforge.getFiles.mockImplementation(async (ids: number[]) => {
-    if (ids.includes(3)) throw new CurseforgeApiError('', 400, '')
+    if (ids.some((id) => [3, 5].includes(id))) throw new CurseforgeApiError('', 400, '')
     return ids.map((id) => ({ id, modId: id, fileName: `${id}.jar`, hashes: [] }))
   })
-  const files = [1, 2, 3, 4].map((fileID) => ({ fileID, projectID: fileID, required: fileID !== 2 }))
+  const files = [1, 2, 3, 4, 5].map((fileID) => ({ fileID, projectID: fileID, required: ![2, 5].includes(fileID) }))
   await importPack({ 'manifest.json': { name: 'Pack', version: '1', minecraft: { version: '1.20.1' }, files, overrides: 'extra' }, 'extra/a': '' })
-  expect(getFiles().map((file) => file.path)).toEqual(['mods/1.jar', 'mods/2.jar.disabled', 'mods/3 (CurseForge 3)', 'mods/4.jar', 'a'])
+  const names = ['1.jar', '2.jar.disabled', '3 (CurseForge 3)', '4.jar', '5 (CurseForge 5).disabled']
+  expect(getFiles().map((file) => file.path)).toEqual([...names.map((name) => `mods/${name}`), 'a'])
 
   const whole = join(root, 'whole.zip')
   writeFileSync(whole, await createArchive({ 'manifest.json': { name: 'Pack', minecraft: { version: '1.20.1' }, files: files.slice(0, 1) } }))

@@ -1,5 +1,5 @@
 import type { InstanceFile } from '#shared/instances/InstanceFile'
-import { getSwitchedPath, isModPath } from '#shared/instances/switchedMods'
+import { getSwitchedPath } from '#shared/instances/switchedMods'
 import type { CurseforgeFile, CurseforgeMod } from '#shared/market/curseforge'
 import { CurseforgeApiError, type CurseforgeV1Client } from '#shared/market/CurseforgeV1Client'
 import { getCurseforgeInstanceFile } from '#shared/market/marketFiles'
@@ -62,12 +62,11 @@ export async function resolveCurseforgeFiles(
   const projectOf = new Map(projects.map((project) => [project.id, project]))
   return listed.map(({ projectID, fileID, required }) => {
     const file = fileOf.get(fileID)
-    if (!file) {
-      logger.warn(`File ${fileID} of project ${projectID} is not found in curseforge API`)
-      return { path: `mods/${toFileName(`${projectOf.get(projectID)?.name ?? projectID} (CurseForge ${fileID})`)}`, hashes: {} }
-    }
-    const installed = getCurseforgeInstanceFile(file, getFolder(file, projectOf.get(file.modId)))
+    if (!file) logger.warn(`File ${fileID} of project ${projectID} is not found in curseforge API`)
+    const installed: InstanceFile = file
+      ? getCurseforgeInstanceFile(file, getFolder(file, projectOf.get(file.modId)))
+      : { path: `mods/${toFileName(`${projectOf.get(projectID)?.name ?? projectID} (CurseForge ${fileID})`)}`, hashes: {} }
     // Mods that the modpack's author has disabled are listed as not required. Some exclude each other, such as two versions of one mod.
-    return required === false && isModPath(installed.path) ? { ...installed, path: getSwitchedPath(installed.path) } : installed
+    return required === false && installed.path.startsWith('mods/') ? { ...installed, path: getSwitchedPath(installed.path) } : installed
   })
 }
