@@ -72,7 +72,7 @@ export async function walkNeeds<Project, Version>(market: NeedsMarket<Project, V
       const chosen = await chooseVersion(market, step, fit)
       if (chosen) return { ...found, ...chosen }
       if (!isRequired) return undefined
-      // Authors often list the libraries of all their files for each of them. A library that never supported this mod loader belongs to another file.
+      // Authors often list the libraries of all their files for each of them, also those for other mod loaders.
       const isForGame = (await market.getVersions(id, { ...fit, minecraft: '' })).length > 0
       const elsewhere = getOtherLoaders(fit, isForGame ? needer.loaders : KNOWN_LOADERS)
       return elsewhere && (await chooseVersion(market, step, elsewhere)) ? undefined : fail('dependencies.noVersion')
