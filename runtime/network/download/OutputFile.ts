@@ -130,7 +130,7 @@ export class OutputFile {
   /** Closes an incomplete file. Its beginning stays for the next download if it can be checked then. */
   async abandon(): Promise<void> {
     const end = this.isCheckable ? (this.missing.find(isMissing)?.start ?? this.size) : 0
-    if (end > 0) await this.file.truncate(end)
+    if (end > 0 && end <= this.announcedSize) await this.file.truncate(end)
     else await unlink(this.path).catch(() => {})
     await this.file.close()
   }

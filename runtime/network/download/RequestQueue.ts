@@ -21,6 +21,8 @@ export interface FileRequest {
   url: string
   /** Number of the URL's failures since it last sent anything new. */
   failures: number
+  /** The most bytes of the file that were there after a failure. Some connections always break at the same place. */
+  reached: number
   /** Whether to request the whole file although a part of it is there: some servers and proxies refuse to send the rest. */
   needsWhole?: boolean
   /** Earliest time for the request, from `performance.now()`. */
@@ -36,7 +38,7 @@ export class RequestQueue {
   private readonly failures = new Map<string, FailedRequest>()
 
   constructor(private readonly options: DownloadFileOptions) {
-    this.first = [options.url].flat().map((url) => ({ url, failures: 0 }))
+    this.first = [options.url].flat().map((url) => ({ url, failures: 0, reached: 0 }))
   }
 
   get errors(): FailedRequest[] {
@@ -51,11 +53,8 @@ export class RequestQueue {
     return request
   }
 
-  /**
-   * Plans what follows a failure. Throws if no request can help.
-   * @param before number of bytes that were there before the request
-   */
-  async handleFailure(request: FileRequest, error: FailedRequest, file: OutputFile, before: number): Promise<void> {
+  /** Plans what follows a failure. Throws if no request can help. */
+  async handleFailure(request: FileRequest, error: FailedRequest, file: OutputFile): Promise<void> {
     const { abortSignal, patientUrl } = this.options
     const { url } = request
     // The launcher has already waited for the friend.
@@ -66,8 +65,9 @@ export class RequestQueue {
     // The disk has failed, not the server.
     if ('syscall' in error && !isLost(error)) throw error
     this.options.onFailedRequest?.(error)
-    const getsOn = file.source === url && file.progress > before
-    if (wasAway || (isServerLost && getsOn)) return void this.first.unshift({ url, failures: 0 })
+    const getsOn = file.source === url && file.progress > request.reached
+    const reached = getsOn ? file.progress : request.reached
+    if (wasAway || (isServerLost && getsOn)) return void this.first.unshift({ url, failures: 0, reached })
 
     const failures = getsOn ? 1 : request.failures + 1
     const left = isFriendGone || isHopeless(url) ? 0 : countTries(error, file.progress > 0) - failures
@@ -75,7 +75,8 @@ export class RequestQueue {
     noteFailure(url, error, left <= 0)
     if (left <= 0 || this.first.some((other) => other.url === url)) return
     const needsWhole = left === 1 && file.progress > 0 && !isLost(error)
-    this.again.push({ url, failures, needsWhole, time: performance.now() + (needsWhole ? 0 : getPause(error, failures, file.progress > 0)) })
+    const pause = needsWhole ? 0 : getPause(error, failures, file.progress > 0)
+    this.again.push({ url, failures, reached, needsWhole, time: performance.now() + pause })
   }
 }
 

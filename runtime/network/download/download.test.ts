@@ -60,7 +60,7 @@ test('a file that never ends is given up, and nothing of it stays', async () => 
   onTestFinished(() => void server.close().closeAllConnections())
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-  await expect(get({ url, dispatcher: new Agent(), expectedTotal: 5 })).rejects.toThrow('announced')
+  await expect(get({ url, dispatcher: new Agent(), validator: sha1('0'), expectedTotal: 5 })).rejects.toThrow('announced')
   expect(readdirSync(join(folder, 'new'))).toEqual([])
 })
 
@@ -205,6 +205,15 @@ describe('servers that know no parts', () => {
     await get({ url: ['http://mirror.test/', 'http://mirror.test/', url] })
     expect(asked()).toEqual(['/ whole', '/ whole', '/ whole', '/ whole', '/ whole', '/file whole'])
   })
+
+  test.each([{ status: 403 }, { status: 201, body: 'content', cutAfter: 3 }])(
+    'and always break off at the same place are given up, with %o for the rest',
+    async (rest) => {
+      world.on(`breaks${rest.status}.test`, ({ headers }) => (headers.range ? rest : { body: 'content', cutAfter: 3 }))
+      await expect(get({ url: `http://breaks${rest.status}.test/` })).rejects.toMatchObject({ phase: 'get' })
+      expect(asked()).toHaveLength(4)
+    },
+  )
 
   test('get no half file continued, even if they offer parts without the size', async () => {
     let isFirst = true

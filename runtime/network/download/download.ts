@@ -84,12 +84,11 @@ class FileDownload {
     const queue = new RequestQueue(this.options)
     for (let request = await queue.next(); request; request = await queue.next()) {
       await file.prepare(request.url)
-      const before = request.needsWhole ? 0 : file.progress
       try {
         await this.downloadFrom(request, file)
         return noteSuccess(request.url)
       } catch (error) {
-        await queue.handleFailure(request, this.describe(error as Error, request.url), file, before)
+        await queue.handleFailure(request, this.describe(error as Error, request.url), file)
       }
     }
     const { destination } = this.options
