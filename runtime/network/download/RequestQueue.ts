@@ -62,8 +62,11 @@ export class RequestQueue {
     const isServerLost = isLost(error) && !isFriendGone
     const wasAway = isServerLost && (await waitForNetwork(this.options, this.begin))
     if (abortSignal?.aborted) throw new errors.RequestAbortedError()
-    // The disk has failed, not the server.
-    if ('syscall' in error && !isLost(error)) throw error
+    if ('syscall' in error && !isLost(error)) {
+      // The disk has failed, not the server. What has arrived would keep a full disk full.
+      await file.clear()
+      throw error
+    }
     this.options.onFailedRequest?.(error)
     const getsOn = file.source === url && file.progress > request.reached
     const reached = getsOn ? file.progress : request.reached

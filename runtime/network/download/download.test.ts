@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { copyFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -14,6 +14,7 @@ import { NetworkAgent } from '../NetworkAgent.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
+import { files } from './fileAccess.ts'
 
 const MiB = 1024 * 1024
 const sha1 = (hash: string) => ({ algorithm: 'sha1', hash })
@@ -122,12 +123,20 @@ test.each([{ status: 503 }, { status: 404 }, { body: 'Sign in' }])('a file arriv
   expect(asked()).toEqual(['/once whole', '/once whole'])
 })
 
-test.runIf(existsSync('/dev/full'))('a full disk ends a download at once', async () => {
-  const file = world.offer('http://files.test/file', 'content')
-  mkdirSync(join(folder, 'new'))
-  symlinkSync('/dev/full', `${destination}.pending`)
-  await expect(get({ url: [file.url, file.url] })).rejects.toMatchObject({ code: 'ENOSPC' })
+test('a full disk ends a download at once, and gets back what the file took', async () => {
+  const file = world.offer('http://files.test/file', randomBytes(MiB))
+  const { open } = files
+  vi.spyOn(files, 'open').mockImplementationOnce(async (...place) => {
+    const output = await open(...place)
+    const write = output.writev.bind(output)
+    const full = Object.assign(new Error('no space left'), { code: 'ENOSPC', syscall: 'write' })
+    return Object.assign(output, { writev: async (...what: Parameters<typeof write>) => (what[1] > 0 ? Promise.reject(full) : write(...what)) })
+  })
+  await expect(get({ url: [file.url, file.url], destination: join(folder, 'file'), validator: sha1(file.sha1), expectedTotal: MiB })).rejects.toMatchObject({
+    code: 'ENOSPC',
+  })
   expect(asked()).toHaveLength(1)
+  expect(readdirSync(folder)).toEqual([])
 })
 
 test('what is left of a file in parts after a crash does not count as its beginning', async () => {
