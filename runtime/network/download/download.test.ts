@@ -5,7 +5,7 @@ import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { Agent } from 'undici'
+import { Agent, errors } from 'undici'
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createTestFolder } from '#tests/support/folders'
 import { startShakyServer } from '#tests/support/startShakyServer'
@@ -14,6 +14,7 @@ import { NetworkAgent } from '../NetworkAgent.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
+import { isSilence } from './failingServers.ts'
 import { files } from './fileAccess.ts'
 
 const MiB = 1024 * 1024
@@ -161,6 +162,11 @@ test('what is left of a file in parts after a crash does not count as its beginn
   expect(progress[0]).toBeLessThan(MiB)
   expect(progress).toEqual(progress.toSorted((a, b) => a - b))
   expect([destination, other].map((path) => readFileSync(path).equals(content))).toEqual([true, true])
+})
+
+test('a proxy without an answer counts as silent, which ends a download sooner than a lost connection', () => {
+  const [timeout, refusal] = [new errors.ConnectTimeoutError(), new errors.SocketError()]
+  expect([timeout, refusal].map((cause) => isSilence(new errors.ProxyConnectionError(cause, 'unreachable')))).toEqual([true, false])
 })
 
 describe('mirrors', () => {

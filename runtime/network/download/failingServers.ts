@@ -15,7 +15,9 @@ const failures = new Map<string, { lost: number; givenUp: number; time: number }
 
 const getOrigin = (url: string) => /^\w+:\/\/[^/]+/.exec(url)?.[0] ?? ''
 
-export const isSilence = (error: unknown) => flattenErrors([error]).some((each) => TIMEOUTS.includes(Object(each).code))
+/** Whether the server has not answered in time. The timeout of a proxy is the cause of an error with another code. */
+export const isSilence = (error: unknown): boolean =>
+  flattenErrors([error]).some((each) => TIMEOUTS.includes(Object(each).code) || (each instanceof Error && isSilence(each.cause)))
 
 function hasFailed(url: string, kind: 'lost' | 'givenUp', memory: number): boolean {
   const failure = failures.get(getOrigin(url))
