@@ -14,7 +14,7 @@ import { NetworkAgent } from '../NetworkAgent.ts'
 import { DefaultRangePolicy } from './DefaultRangePolicy.ts'
 import { download } from './download.ts'
 import type { DownloadFileOptions } from './DownloadOptions.ts'
-import { isSilence } from './failingServers.ts'
+import { isHopeless, isSilence, noteFailure } from './failingServers.ts'
 import { files } from './fileAccess.ts'
 
 const MiB = 1024 * 1024
@@ -167,6 +167,18 @@ test('what is left of a file in parts after a crash does not count as its beginn
 test('a proxy without an answer counts as silent, which ends a download sooner than a lost connection', () => {
   const [timeout, refusal] = [new errors.ConnectTimeoutError(), new errors.SocketError()]
   expect([timeout, refusal].map((cause) => isSilence(new errors.ProxyConnectionError(cause, 'unreachable')))).toEqual([true, false])
+})
+
+test('a server that has refused files is asked again for others a few seconds later, however it begins', () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['performance'] })
+  const url = 'http://restarted.test/'
+  const refusal = new Error('refused')
+  for (let count = 0; count < 3; count++) noteFailure(url, refusal, true)
+  expect(isHopeless(url)).toBe(true)
+  vi.advanceTimersByTime(5000)
+  noteFailure(url, refusal, false)
+  expect(isHopeless(url)).toBe(false)
 })
 
 describe('mirrors', () => {

@@ -40,7 +40,9 @@ export const noteSuccess = (url: string) => void failures.delete(getOrigin(url))
 
 /** Remembers that a server has failed. Each timeout takes seconds, so a single one is enough. */
 export function noteFailure(url: string, error: unknown, isGivenUp: boolean) {
-  const { lost, givenUp } = failures.get(getOrigin(url)) ?? { lost: 0, givenUp: 0 }
-  const count = isSilence(error) ? MAX_FAILURES : lost + 1
-  failures.set(getOrigin(url), { lost: isLost(error) ? count : 0, givenUp: givenUp + Number(isGivenUp), time: performance.now() })
+  const time = performance.now()
+  const last = failures.get(getOrigin(url)) ?? { lost: 0, givenUp: 0, time }
+  const lost = isSilence(error) ? MAX_FAILURES : last.lost + 1
+  const givenUp = time - last.time < GIVEN_UP_MEMORY ? last.givenUp : 0
+  failures.set(getOrigin(url), { lost: isLost(error) ? lost : 0, givenUp: givenUp + Number(isGivenUp), time })
 }
