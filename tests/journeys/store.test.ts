@@ -79,6 +79,11 @@ journey('a modpack is found in the store, read about, and ready to play', async 
       await page.locator('#launch-button[aria-busy=false] ::-p-text(Launch)').wait()
       return getInstance(name)
     }
+    await page.locator('[aria-label="Store"]').click()
+    await page.locator('[aria-label="Relevance"]').click()
+    // Without this choice, the market would sort by downloads, as there is no keyword yet.
+    await expect.poll(() => world.requests.map(({ url }) => url.searchParams.get('index'))).toContain('relevance')
+
     const sky = await install('Sky Islands', 'sky', 'Sky Islands-1.0', OF_MODRINTH)
     expect(sky).toMatchObject({ runtime: { minecraft: '1.20.1', fabricLoader: LOADER_VERSIONS.fabric }, upstream: { type: 'modrinth-modpack' } })
     await expect.poll(() => readFile(join(sky.path, 'config/islands.txt'), 'utf8')).toBe('many')

@@ -9,7 +9,7 @@ const { TotalDownloads, Popularity, LastUpdated } = ModsSearchSortField
  * The store remembers the `value` of the chosen one, and the other pages its index in this list.
  */
 export const MARKET_SORTS = [
-  { value: 'relevance', text: 'modrinth.sort.relevance', icon: 'tarq:sortByAlpha' },
+  { value: 'relevance', text: 'modrinth.sort.relevance', icon: 'tarq:sortByAlpha', modrinth: 'relevance' },
   { value: 'downloads', text: 'modrinth.sort.downloads', icon: 'tarq:download', modrinth: 'downloads', curseforge: TotalDownloads },
   { value: 'popularity', text: 'modrinth.sort.follows', icon: 'tarq:star', modrinth: 'follows', curseforge: Popularity },
   { value: 'updated', text: 'modrinth.sort.updated', icon: 'tarq:updated', modrinth: 'updated', curseforge: LastUpdated },

@@ -18,7 +18,8 @@ export function useModrinthSearch(projectType: ModrinthProjectType, model: Searc
   const isEnabled = computed(
     () => currentView.value === 'remote' && isModrinthActive.value && getSearchedMarkets(categories.value, curseforgeCategory.value).modrinth,
   )
-  const order = computed(() => MARKET_SORTS[sort.value ?? 0]?.modrinth)
+  // The first order also applies until the user has chosen one. Modrinth's default is better then: without a keyword, it sorts by downloads.
+  const order = computed(() => (sort.value ? MARKET_SORTS[sort.value]?.modrinth : undefined))
 
   const fetchHits = createModrinthSearch({ keyword, gameVersion, categories, loaders, projectType, sort: order, pageSize: PAGE_SIZE })
   const search = usePagedSearch(
