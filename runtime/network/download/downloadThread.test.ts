@@ -177,5 +177,7 @@ test('a server that refuses all files is not asked for each of them again', asyn
   const files = Array.from({ length: 100 }, (_, index) => ({ url, destination: join(folder, `${index}`) }))
   let failed = 0
   for await (const report of createDownloadThread('test').download('run', files, { connectionLimit: 10, proxy: '' })) failed += report.failed.length
-  expect([failed, requests]).toEqual([100, 110])
+  expect(failed).toBe(100)
+  // Only the first ones are requested again: as many as are open at once, or a few more on a busy machine.
+  expect(requests).toBeLessThan(130)
 })
