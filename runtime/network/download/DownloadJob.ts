@@ -42,15 +42,12 @@ export class DownloadJob {
 
   /** Splits the rest of the file. Returns the new parts. */
   private split(first: Range, { size, acceptsRanges }: HeaderMetadata): Range[] {
-    const { file } = this.transfer
     const { start } = first
     const isContinuable = acceptsRanges && size > 0
     const [part, ...parts] = (isContinuable && this.rangePolicy?.computeRanges(size - start)) || []
     first.end = part ? start + part.end : size - 1
     const others = parts.map((each) => ({ start: start + each.start, end: start + each.end }))
-    file.missing = [first, ...others]
-    file.total = size || file.total
-    file.source = isContinuable ? this.source : undefined
+    this.transfer.file.expect([first, ...others], size, isContinuable ? this.source : undefined)
     return others
   }
 

@@ -22,9 +22,8 @@ export class OutputFile {
   /** URL whose server can send the missing parts. */
   source?: string
   private digest?: RunningDigest
-  /** Size of the file in bytes, with gaps. */
+  /** Size of the file on the disk, in bytes: with gaps, and with what is left of a longer file. */
   private size: number
-  private hasGaps = false
 
   private constructor(
     private readonly path: string,
@@ -60,23 +59,30 @@ export class OutputFile {
     const length = chunks.reduce((sum, chunk) => sum + chunk.length, 0)
     if (this.announcedSize && position + length > 2 * this.announcedSize + MAX_SURPLUS)
       throw new InternalError('FileTooLargeError', `More comes for ${this.path} than was announced`)
-    if (this.missing.length > 1 && !this.hasGaps) {
-      this.hasGaps = true
+    if (this.missing.length > 1 && this.size <= this.total) {
       // If the launcher is killed, the gaps would count as content. With a file that is too large, the next download begins again.
-      await this.file.truncate(this.total + 1)
+      this.size = this.total + 1
+      await this.file.truncate(this.size)
     }
     // On a full disk, the system writes only a part, without an error. The next call fails.
     for (let written = 0; written < length;) {
       const rest = written === 0 ? chunks : [Buffer.concat(chunks).subarray(written)]
       written += (await this.file.writev(rest, position + written)).bytesWritten
     }
-    // Instead of continuing the file, the server may have sent all of it.
-    if (position === 0 && this.size > 0) this.startDigest()
     this.size = Math.max(this.size, position + length)
     for (const chunk of chunks) {
       this.digest?.follow(chunk, position)
       position += chunk.length
     }
+  }
+
+  /** Notes what a server is going to send. `total` is 0 while unknown. */
+  expect(missing: Range[], total: number, source?: string) {
+    this.missing = missing
+    this.total = total || this.total
+    this.source = source
+    // Instead of continuing the file, the server may send all of it.
+    if (missing[0]!.start === 0 && this.size > 0) this.startDigest()
   }
 
   /** Prepares the next request. Parts from another server may belong to another file, so without a digest all begins again. */
@@ -99,13 +105,14 @@ export class OutputFile {
     this.total = this.announcedSize
     if (this.size > 0) await this.file.truncate(0)
     this.size = 0
-    this.hasGaps = false
     this.startDigest()
   }
 
   /** Gives the complete file its right size. */
-  closeGaps(): Awaitable<void> {
-    if (this.hasGaps) return this.file.truncate(this.size)
+  trim(): Awaitable<void> {
+    if (this.size === this.progress) return
+    this.size = this.progress
+    return this.file.truncate(this.size)
   }
 
   sync(): Awaitable<void> {
@@ -129,7 +136,7 @@ export class OutputFile {
 
   /** Closes an incomplete file. Its beginning stays for the next download if it can be checked then. */
   async abandon(): Promise<void> {
-    const end = this.isCheckable ? (this.missing.find(isMissing)?.start ?? this.size) : 0
+    const end = this.isCheckable ? (this.missing.find(isMissing)?.start ?? this.progress) : 0
     if (end > 0 && end <= this.announcedSize) await this.file.truncate(end)
     else await unlink(this.path).catch(() => {})
     await this.file.close()

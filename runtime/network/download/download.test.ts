@@ -256,6 +256,13 @@ describe('servers that know no parts', () => {
     expect(readFileSync(destination, 'utf8')).toBe('first half, second half')
   })
 
+  test('leave nothing of a longer file that they sent before', async () => {
+    const old = { headers: { 'accept-ranges': 'bytes' }, body: 'old and longer', cutAfter: 9 }
+    world.on('changed.test', ({ method, headers }) => (method === 'HEAD' || headers.range ? { status: 201, body: 'new' } : old))
+    await get({ url: 'http://changed.test/' })
+    expect(readFileSync(destination, 'utf8')).toBe('new')
+  })
+
   test('cannot spoil a file whose beginning came from another address', async () => {
     world.on('cut.test', () => ({ headers: { 'accept-ranges': 'none' }, body: 'content', cutAfter: 3 }))
     world.on('damaged.test', () => ({ status: 201, headers: { 'accept-ranges': 'none' }, body: 'xyztent' }))

@@ -103,7 +103,7 @@ class FileDownload {
     const isRest = failures > 0 && file.progress > 0
     await new DownloadJob(url, transfer, isRest ? undefined : rangePolicy, progressController).run(needsWhole)
     this.phase = 'datasync'
-    await file.closeGaps()
+    await file.trim()
     // Both at once, as flushing the file needs the disk, and checking it the processor.
     const check = file.validate(url)
     check.catch(() => {})
