@@ -302,10 +302,11 @@ test('a good file that is there, or only has to be moved, is not downloaded agai
 })
 
 test.each([
-  ['right', 'con', ['/small bytes=3-']],
-  ['wrong', 'xyz', ['/small bytes=3-', '/small whole']],
-])('an incomplete file whose beginning is %s ends up right', async (_state, beginning, requests) => {
+  ['right', 'con', ['/small bytes=3-', '/small bytes=3-']],
+  ['wrong', 'xyz', ['/small bytes=3-', '/small bytes=3-', '/small whole']],
+])('an incomplete file whose beginning is %s ends up right, although the server fails once', async (_state, beginning, requests) => {
   const file = world.offer('http://files.test/small', 'content')
+  world.disturb(/small/, { status: 500 }, 1)
   destination = join(folder, 'file')
   writeFileSync(`${destination}.pending`, beginning)
   await get({ url: file.url, validator: sha1(file.sha1), expectedTotal: 7 })

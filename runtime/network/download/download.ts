@@ -96,12 +96,13 @@ class FileDownload {
     throw joinErrors(queue.errors, () => `No address gave a good file for ${destination}`)
   }
 
-  private async downloadFrom({ url, failures, needsWhole }: FileRequest, file: OutputFile): Promise<void> {
+  private async downloadFrom(request: FileRequest, file: OutputFile): Promise<void> {
+    const { url, failures, needsWhole } = request
     const { headers, abortSignal, progressController, dispatcher, rangePolicy = defaultRangePolicy, patientUrl } = this.options
     const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === patientUrl, bearsSilence: failures > 0 }
     this.phase = 'get'
-    const isRest = failures > 0 && file.progress > 0
-    await new DownloadJob(url, transfer, isRest ? undefined : rangePolicy, progressController).run(needsWhole)
+    const isRest = file.progress > 0
+    await new DownloadJob(url, transfer, isRest && failures > 0 ? undefined : rangePolicy, progressController).run(needsWhole)
     this.phase = 'datasync'
     await file.trim()
     // Both at once, as flushing the file needs the disk, and checking it the processor.
@@ -109,7 +110,13 @@ class FileDownload {
     check.catch(() => {})
     await file.sync()
     this.phase = 'validate'
-    await check
+    try {
+      await check
+    } catch (error) {
+      if (!isRest || needsWhole) throw error
+      // The beginning was there before, and may be what is wrong. Nothing of it is left now.
+      await this.downloadFrom(request, file)
+    }
   }
 
   /** Adds to an error which step and file failed, but keeps the error's own properties. */
