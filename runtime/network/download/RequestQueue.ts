@@ -73,11 +73,13 @@ export class RequestQueue {
     if (wasAway || (isServerLost && getsOn)) return void this.first.unshift({ url, failures: 0, reached })
 
     const failures = getsOn ? 1 : request.failures + 1
-    const left = isFriendGone || isHopeless(url) ? 0 : countTries(error, file.progress > 0) - failures
+    // No URL is given up before it was asked for the whole file.
+    const mayNeedWhole = file.progress > 0 && !isLost(error) && !request.needsWhole
+    const left = isFriendGone || isHopeless(url) ? 0 : Math.max(countTries(error, file.progress > 0) - failures, Number(mayNeedWhole))
     this.failures.set(url, error)
     noteFailure(url, error, left <= 0)
     if (left <= 0 || this.first.some((other) => other.url === url)) return
-    const needsWhole = left === 1 && file.progress > 0 && !isLost(error)
+    const needsWhole = left === 1 && mayNeedWhole
     const pause = needsWhole ? 0 : getPause(error, failures, file.progress > 0)
     this.again.push({ url, failures, reached, needsWhole, time: performance.now() + pause })
   }

@@ -314,13 +314,16 @@ test.each([
   expect(asked()).toEqual(requests)
 })
 
-test.each([403, 416, 501])('an incomplete file is fetched whole if the server refuses to send the rest with status %i', async (status) => {
-  world.on('whole.test', ({ headers }) => (headers.range ? { status } : { body: 'content' }))
-  destination = join(folder, 'file')
-  writeFileSync(`${destination}.pending`, 'con')
-  await get({ url: 'http://whole.test/', validator: sha1(digest(Buffer.from('content'))), expectedTotal: 7 })
-  expect(readFileSync(destination, 'utf8')).toBe('content')
-})
+test.each([[403], [416], [501], [500, 500, 403]])(
+  'an incomplete file is fetched whole if the server refuses to send the rest with status %i',
+  async (...refusals) => {
+    world.on('whole.test', ({ headers }) => (headers.range ? { status: refusals.shift() ?? 403 } : { body: 'content' }))
+    destination = join(folder, 'file')
+    writeFileSync(`${destination}.pending`, 'con')
+    await get({ url: 'http://whole.test/', validator: sha1(digest(Buffer.from('content'))), expectedTotal: 7 })
+    expect(readFileSync(destination, 'utf8')).toBe('content')
+  },
+)
 
 test('an aborted download stops at once and tries no other address', async () => {
   const file = world.offer('http://files.test/slow', randomBytes(3 * MiB))
