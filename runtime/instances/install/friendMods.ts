@@ -26,7 +26,7 @@ export async function readFriendMods(instancePath: string, friend: string): Prom
 export async function rememberFriendMods(instancePath: string, friend: string, files: InstalledFile[]): Promise<void> {
   const mods = files
     .filter(({ path }) => path.startsWith('mods/'))
-    .map((file): FriendMod => ({ path: getOriginal(file).path, hashes: file.hashes, isOwn: file.isOwn }))
+    .map((file): FriendMod => ({ path: getOriginal(file).path, hashes: getOriginal(file).hashes, isOwn: file.isOwn }))
   if (mods.length === 0) return
   const names = new Set(mods.map(getModName))
   const others = (await readFriendMods(instancePath, friend)).filter((mod) => !names.has(getModName(mod)))

@@ -8,7 +8,7 @@ export class DownloadJob {
   private url: URL
 
   /**
-   * @param rangePolicy splits the rest of the file; absent for a server that has refused some of several parts
+   * @param rangePolicy splits the file into parts; absent after a failure, as some servers refuse several parts at once
    * @param onProgress called with the URL after redirects
    */
   constructor(
