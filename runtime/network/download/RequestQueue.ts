@@ -75,7 +75,7 @@ export class RequestQueue {
     const failures = getsOn ? 1 : request.failures + 1
     // No URL is given up before it was asked for the whole file.
     const mayNeedWhole = file.progress > 0 && !isLost(error) && !request.needsWhole
-    const left = isFriendGone || isHopeless(url) ? 0 : Math.max(countTries(error, file.progress > 0) - failures, Number(mayNeedWhole))
+    const left = isFriendGone || (file.progress === 0 && isHopeless(url)) ? 0 : Math.max(countTries(error, file.progress > 0) - failures, Number(mayNeedWhole))
     this.failures.set(url, error)
     noteFailure(url, error, left <= 0)
     if (left <= 0 || this.first.some((other) => other.url === url)) return

@@ -278,13 +278,17 @@ describe('servers that know no parts', () => {
     expect(asked()).toEqual(['/ whole'])
   })
 
-  test('cannot spoil a file by sending it whole when a part was asked for', async () => {
-    const content = randomBytes(5 * MiB)
-    world.on('liar.test', ({ headers }) => ({ status: headers.range ? 201 : 200, body: content }))
-    await get({ url: 'http://liar.test/' })
-    expect(readFileSync(destination).equals(content)).toBe(true)
-    expect(asked()).toEqual(['/ whole', '/ bytes=2097152-5242879', '/ whole'])
-  })
+  test.each([[[]], [['http://official.test/nothing']]])(
+    'cannot spoil a file by sending it whole when a part was asked for, even after refusing others, with other addresses: %j',
+    async (others) => {
+      const content = randomBytes(5 * MiB)
+      world.on('liar.test', ({ headers }) => ({ status: headers.range ? 201 : 200, body: content }))
+      for (let count = 0; count < 3; count++) noteFailure('http://liar.test/', new Error('refused'), true)
+      await get({ url: ['http://liar.test/', ...others] })
+      expect(readFileSync(destination).equals(content)).toBe(true)
+      expect(asked()).toEqual(['/ whole', '/ bytes=2097152-5242879', ...others.map(() => '/nothing whole'), '/ whole'])
+    },
+  )
 })
 
 test('a good file that is there, or only has to be moved, is not downloaded again', async () => {

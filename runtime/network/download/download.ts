@@ -102,7 +102,7 @@ class FileDownload {
     const transfer = { file, headers, dispatcher, abortSignal, isPatient: url === patientUrl, bearsSilence: failures > 0 }
     this.phase = 'get'
     const isRest = file.progress > 0
-    await new DownloadJob(url, transfer, isRest && failures > 0 ? undefined : rangePolicy, progressController).run(needsWhole)
+    await new DownloadJob(url, transfer, failures > 0 ? undefined : rangePolicy, progressController).run(needsWhole)
     this.phase = 'datasync'
     await file.trim()
     // Both at once, as flushing the file needs the disk, and checking it the processor.
