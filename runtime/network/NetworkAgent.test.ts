@@ -55,7 +55,8 @@ test('connections go through the proxy while there is one, with the password in 
   const proxy = await serve(() => '')
   const tunnels: string[] = []
   proxy.server.on('connect', ({ url, headers }: IncomingMessage, socket: Socket) => {
-    tunnels.push(`${url} ${headers['proxy-authorization']}`)
+    // After this reset, the request is sent again.
+    if (tunnels.push(`${url} ${headers['proxy-authorization']}`) === 1) return void socket.resetAndDestroy()
     const isAllowed = headers['proxy-authorization'] === `Basic ${btoa('me:p@ss%')}`
     socket.write(`HTTP/1.1 ${isAllowed ? '200 OK' : '407 Proxy Authentication Required'}\r\n\r\n`)
     if (isAllowed) server.emit('connection', socket)
@@ -65,17 +66,19 @@ test('connections go through the proxy while there is one, with the password in 
     await agent.pools.remove('http://game.test')
     agent.configure({ connectionLimit: 64, proxy: address })
   }
+  const fetch = createFetch(agent.pools, 'launcher')
   await use(proxy.origin.replace('//', '//me:p%40ss%@'))
-  expect(await get(agent, 'http://game.test/')).toBe('answer')
+  expect(await (await fetch('http://game.test/')).text()).toBe('answer')
   await use(proxy.origin)
   await expect(get(agent, 'http://game.test/')).rejects.toThrow('Proxy response !== 200 when HTTP Tunneling')
   const refusal = { exception: { statusCode: 407, url: 'http://game.test' } }
-  await expect(createFetch(agent.pools, 'launcher')('http://game.test/')).rejects.toMatchObject(refusal)
+  await expect(fetch('http://game.test/')).rejects.toMatchObject(refusal)
   await use('http://127.0.0.1:1')
   await expect(get(agent, 'http://game.test/')).rejects.toMatchObject({ name: 'ProxyConnectionError', unreachable: 'http://127.0.0.1:1' })
   await use('')
   expect(await get(agent, origin)).toBe('answer')
-  expect(tunnels).toEqual([`game.test:80 Basic ${btoa('me:p@ss%')}`, 'game.test:80 undefined', 'game.test:80 undefined'])
+  const accepted = `game.test:80 Basic ${btoa('me:p@ss%')}`
+  expect(tunnels).toEqual([accepted, accepted, 'game.test:80 undefined', 'game.test:80 undefined'])
 })
 
 test('a request that sets out on a connection which the server no longer serves is sent again, but not a refused one', async () => {

@@ -31,4 +31,7 @@ export function createFetch(dispatcher: Dispatcher, userAgent: string): typeof f
 }
 
 const isLostConnection = (error: unknown) =>
-  error instanceof NetworkException && [NetworkExceptionCode.CONNECTION_RESET, NetworkExceptionCode.SOCKET_NOT_CONNECTED].includes(error.exception.code)
+  error instanceof NetworkException &&
+  ([NetworkExceptionCode.CONNECTION_RESET, NetworkExceptionCode.SOCKET_NOT_CONNECTED].includes(error.exception.code) ||
+    // A proxy has reset the connection while it was asked for a tunnel.
+    Object(Object(error.cause).cause).code === 'ECONNRESET')
