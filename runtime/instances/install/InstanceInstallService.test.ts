@@ -958,6 +958,27 @@ test('a friend who drops mods takes away none that the player had before, in the
   }
 })
 
+test("a friend's new version replaces the player's own mod, whatever its name is", async () => {
+  const [older, newer] = await Promise.all([createFabricMod('iris', '1'), createFabricMod('iris', '2')])
+  const game = await start({ 'mods/iris-mc1.20.1-1.6.17.jar': older })
+  const { share, take } = meetFriends(game)
+  const others = await Promise.all(['a', 'b', 'c', 'd'].map(async (name) => share('alice', `mods/${name}.jar`, await createFabricMod(name))))
+  await take(...others, share('alice', 'mods/iris-mc1.20.1-1.6.17.jar', older))
+  await take(...others, share('alice', 'mods/iris-fabric-1.7.5+mc1.20.1.jar', newer))
+  expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['a.jar', 'b.jar', 'c.jar', 'd.jar', 'iris-fabric-1.7.5+mc1.20.1.jar'])
+})
+
+test('a mod that the player had before stays on when the friend switches it off', async () => {
+  const [own, given] = await Promise.all([createFabricMod('own'), createFabricMod('given')])
+  const game = await start({ 'mods/own.jar': own })
+  const { share, take } = meetFriends(game)
+  await take(share('alice', 'mods/own.jar', own), share('alice', 'mods/given.jar', given))
+  for (const _ of ['once', 'again']) {
+    await take(share('alice', 'mods/own.jar.disabled', own), share('alice', 'mods/given.jar.disabled', given))
+    expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['given.jar.disabled', 'own.jar'])
+  }
+})
+
 test("a friend's world replaces the player's as a whole, but not while it is played", async () => {
   const mine = { 'level.dat': 'mine', 'region/same': 'same', 'region/mine': 'mine' }
   const game = await start(Object.fromEntries(Object.entries({ ...mine, 'session.lock': '' }).map(([name, content]) => [`saves/A/${name}`, content])))

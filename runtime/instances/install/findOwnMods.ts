@@ -46,7 +46,9 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
 /** Mods of the instance that are not among these files, neither in the old version nor in the new one. */
 async function listOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager): Promise<InstalledFile[]> {
   // New mods are listed by the names at their source: switched on or off like the player's own version, they can have its name.
-  const listed = new Set(files.flatMap(({ before, now }) => [before?.path.toLowerCase(), now && getOriginal(now).path.toLowerCase()]))
+  // If the player had a mod before the friend did, its next version may be among the new files, under another name.
+  const known = files.filter(({ before, now }) => now || !before?.isOwn)
+  const listed = new Set(known.flatMap(({ before, now }) => [before?.path.toLowerCase(), now && getOriginal(now).path.toLowerCase()]))
   const paths = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`)
   const own = paths.filter((path) => isModPath(path) && !listed.has(path.toLowerCase()))
   return findProjects(

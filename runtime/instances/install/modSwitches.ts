@@ -21,7 +21,7 @@ export async function findSwitched(instancePath: string, file: InstalledFile): P
  */
 export function keepEnabledState(now: InstalledFile, before: InstalledFile | undefined, own: InstanceFile[], names: ReadonlySet<string | undefined>) {
   const original = getOriginal(now)
-  const isChoice = before ? isOff(before) !== isOff(getOriginal(before)) : own.length > 0
+  const isChoice = before?.isOwn || (before ? isOff(before) !== isOff(getOriginal(before)) : own.length > 0)
   const isToBeOff = isChoice ? [...own, ...(before ? [before] : [])].every(isOff) : isOff(original)
   const switched = getSwitchedPath(original.path)
   const isSwitched = isToBeOff !== isOff(original) && !names.has(switched.toLowerCase())
