@@ -28,8 +28,8 @@ export interface InstanceContentServiceMethods {
 }
 
 export interface InstanceModsServiceMethods extends InstanceContentServiceMethods {
-  /** Searches the markets for mods without a known project there, if the folder is watched. Returns whether both markets answered. */
-  refreshMetadata(instancePath: string): Promise<boolean>
+  /** Searches the markets for mods without a known project there, if the folder is watched. Returns the names of markets that did not answer. */
+  refreshMetadata(instancePath: string): Promise<string[]>
   /** Enables mods by removing ".disabled" from their file names. Fails with the names of mods that could not be renamed. */
   enable(options: InstanceFilesOptions): Promise<void>
   /** Disables mods by adding ".disabled" to their file names, so that the game ignores them. Fails like `enable`. */

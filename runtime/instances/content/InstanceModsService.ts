@@ -40,28 +40,28 @@ export class InstanceModsService extends AbstractInstanceDomainService implement
   async refreshMetadata(instancePath: string) {
     requireString(instancePath)
     const state = this.states.get<ResourceState>(getInstanceModStateKey(instancePath))
-    if (!state) return false
+    if (!state) return ['Modrinth', 'CurseForge']
     await state.revalidate()
     const files = state.files.filter(({ hash, isDirectory }) => hash && !isDirectory)
     const { registry } = this.app
 
-    const lookUp = async (unknown: Resource[], find: () => Promise<ResourceMetadataUpdate[]>) => {
+    const lookUp = async (market: string, unknown: Resource[], find: () => Promise<ResourceMetadataUpdate[]>) => {
       try {
         if (unknown.length > 0) await this.resources.updateMetadata(await find())
-        return true
+        return []
       } catch (error) {
         this.error(error as Error)
-        return false
+        return [market]
       }
     }
     const modrinth = files.filter(({ metadata }) => !metadata.modrinth)
     // CurseForge rejects requests without an API key.
     const curseforge = CURSEFORGE_API_KEY ? files.filter(({ metadata }) => !metadata.curseforge) : []
     const answers = await Promise.all([
-      lookUp(modrinth, async () => findModrinthVersions(modrinth, await registry.get(ModrinthV2Client))),
-      lookUp(curseforge, async () => findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), this.#getFingerprint, this.logger)),
+      lookUp('Modrinth', modrinth, async () => findModrinthVersions(modrinth, await registry.get(ModrinthV2Client))),
+      lookUp('CurseForge', curseforge, async () => findCurseforgeFiles(curseforge, await registry.get(CurseforgeV1Client), this.#getFingerprint, this.logger)),
     ])
-    return answers.every(Boolean)
+    return answers.flat()
   }
 
   async enable({ files, path }: InstanceFilesOptions) {

@@ -34,13 +34,13 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
   /** Requests to the markets since the window was opened, by the SHA-1 of the mods that they asked about. */
   const asked = new Map<string, Promise<void>>()
   const unanswered = new Set<string>()
-  /** Result of the last request: whether both markets have answered. */
-  let answer: Promise<boolean | void> = Promise.resolve(true)
+  /** Result of the last request: the markets that did not answer. */
+  let answer: Promise<string[]> = Promise.resolve([])
   async function ask(hashes: string[]) {
-    answer = updateMetadata().catch((error) => console.warn('Failed to ask the markets for the mods.', error))
-    const isAnswered = await Promise.race([answer, promiseTimeout(PATIENCE)])
+    answer = updateMetadata()
+    const silent = await Promise.race([answer, promiseTimeout(PATIENCE)]).catch((error) => console.warn('Failed to ask the markets for the mods.', error))
     await promiseTimeout(ARRIVAL)
-    if (!isAnswered) for (const hash of hashes) unanswered.add(hash)
+    if (silent?.length !== 0) for (const hash of hashes) unanswered.add(hash)
   }
   async function askForNewMods() {
     const isUnknown = ({ metadata }: Resource) => !metadata.modrinth || !metadata.curseforge
@@ -62,12 +62,12 @@ export function useMarketIdentities(path: Ref<string>, state: Ref<RawResourceSta
   }
   /**
    * Waits for a slow market after `identify`, until the user selects another instance.
-   * @returns whether both markets have answered
+   * @returns the names of markets that did not answer
    */
   async function awaitMarkets() {
-    const isAnswered = await Promise.race([answer, until(path).changed()])
+    const silent = await Promise.race([answer, until(path).changed()])
     await promiseTimeout(ARRIVAL)
-    return isAnswered === true
+    return Array.isArray(silent) ? silent : []
   }
   // Ask the markets only after the folder has been read. Computing CurseForge's fingerprints of the mods would delay that.
   const updateSoon = useDebounceFn(async (hasChanged: boolean) => {

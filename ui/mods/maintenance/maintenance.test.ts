@@ -152,14 +152,14 @@ test('only libraries that nobody needs can go', async () => {
 })
 
 test.each([
-  [true, []],
-  [false, ['errors.NoNetwork']],
-])('mods that a slow market recognises in the end (both markets answered: %s) are searched, too', async (isAnswered, expected) => {
+  [[], []],
+  [['CurseForge'], ['errors.ServerUnreachable']],
+])('mods that a slow market recognises in the end are searched, too, and a silent one is named: %s', async (silent, expected) => {
   const mods = shallowRef([createMod('a')])
   const search = vi.fn(async () => [])
   const awaitMarkets = async () => {
     mods.value = [createMod('a', 'm')]
-    return isAnswered
+    return silent
   }
   const { failures, searched } = await searchIdentified({ mods, awaitMarkets, identify: async () => false } as unknown as InstanceMods, search)
   expect(failures.map((failure) => (failure as Error).message)).toEqual(expected)

@@ -13,7 +13,7 @@ export async function searchIdentified({ mods, identify, awaitMarkets }: Instanc
   let searched = mods.value
   let failures = await search(searched)
   if (isIdentified) return { failures, searched }
-  const isAnswered = await awaitMarkets()
+  const silent = await awaitMarkets()
   if (searched !== mods.value) failures = await search((searched = mods.value))
-  return { failures: isAnswered || failures.length ? failures : [new ExplainedFailure('errors.NoNetwork', {})], searched }
+  return { failures: failures.length ? failures : silent.map((server) => new ExplainedFailure('errors.ServerUnreachable', { server })), searched }
 }
