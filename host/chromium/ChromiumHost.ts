@@ -63,6 +63,8 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   private readonly pagePrograms = new Map<string, Promise<string>>()
   private requestHandler: PageRequestHandler = async () => ({ status: 404, headers: {} })
   private desktop?: Promise<X11Desktop | undefined>
+  /** The displays of Windows or macOS at the launcher's start, for the first window. */
+  private firstDisplays?: Promise<Rectangle[]>
   private starting?: Promise<Engine>
   private engine?: Engine
   private hasShownWindows = false
@@ -104,6 +106,8 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
     })
     // Start the browser now, as it takes longest. Meanwhile, the launcher does everything else.
     if (isOnlyOne) void this.getEngine()
+    // Windows and macOS start a program for this, which also takes long.
+    if (isOnlyOne && process.platform !== 'linux') this.firstDisplays = getDisplays()
     return isOnlyOne
   }
 
@@ -120,6 +124,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   async createWindow(options: WindowOptions): Promise<DesktopWindow> {
+    this.firstDisplays = undefined
     const { browser, windows } = await this.getEngine()
     try {
       return await windows.open(options)
@@ -135,8 +140,8 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
   }
 
   async getDisplays(): Promise<Rectangle[]> {
-    const desktop = await this.getDesktop()
-    return process.platform === 'linux' ? (desktop?.getDisplays() ?? []) : getDisplays()
+    if (process.platform === 'linux') return (await this.getDesktop())?.getDisplays() ?? []
+    return this.firstDisplays ?? getDisplays()
   }
 
   setRequestHandler(handler: PageRequestHandler) {
