@@ -90,6 +90,9 @@ test.each([
   ],
   [{ id: 'My pack', clientVersion: '1.20.1' }, '1.20.1', '1.20.1'],
   [{ id: '1.14-pre1' }, '1.14-pre1', '1.14-pre1'],
+  [{ id: 'My Survival', libraries: [{ name: 'net.minecraftforge:forge:1.7.10-10.13.4.1614-1.7.10' }] }, '1.7.10', 'My Survival'],
+  [{ id: 'My Survival', libraries: [{ name: 'net.fabricmc:intermediary:1.14-pre1' }] }, '1.14-pre1', 'My Survival'],
+  [{ id: '26.1', libraries: [{ name: 'net.fabricmc:intermediary:0.0.0' }] }, '26.1', '26.1'],
 ])('a version that stands alone, as %j, tells its game and keeps its jar', async (manifest, minecraft, jar) => {
   await install({ ...game, ...manifest })
   const folder = new MinecraftFolder(root)

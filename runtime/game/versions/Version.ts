@@ -39,10 +39,17 @@ const getToldVersion = ({ clientVersion, _minecraftVersion }: NormalizedVersion)
 /** Ids that old installers of mod loaders gave to versions without `inheritsFrom`, such as "1.6.4-Forge9.11.1.1345". */
 const NAMED_AFTER_LOADER = /^(\d+(?:\.\d+)+)[-_ ]?(?:forge|neoforge|fabric|quilt|liteloader|optifine)/i
 
+/**
+ * The game's version in the name of a mod loader's library, such as "1.20.1" in "net.minecraftforge:fmlloader:1.20.1-47.3.0". Fabric's
+ * library has the version "0.0.0" since Minecraft 26.1.
+ */
+const GAME_IN_LIBRARY = /(?<=^net\.minecraftforge:(?:fmlloader|forge):)[\d.]+(?=-)|(?<=^net\.fabricmc:intermediary:)[1-9].*/
+
 /** Finds the game's version in a file without `inheritsFrom`. The file's id may be any name. */
 function findMinecraftVersion(game: NormalizedVersion): string {
   const patch = game.patches?.find(({ id }) => id === 'game')
-  return getToldVersion(game) || patch?.version || NAMED_AFTER_LOADER.exec(game.id)?.[1] || game.id
+  const library = game.libraries.flatMap(({ name }) => GAME_IN_LIBRARY.exec(name) ?? [])[0]
+  return getToldVersion(game) || patch?.version || NAMED_AFTER_LOADER.exec(game.id)?.[1] || library || game.id
 }
 
 /** Reads the version's file and those of all versions that it inherits from. The game's own version comes last. */
