@@ -12,7 +12,7 @@ const LOCK = 'SingletonLock'
 export function unlockProfile(profile: string) {
   const lock = join(profile, LOCK)
   try {
-    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock)
+    if (readlinkSync(lock).replace(/-\d+$/, '') !== hostname()) rmSync(lock)
   } catch {
     // There is no lock, or the browser will report the problem.
   }
