@@ -33,7 +33,7 @@ export async function readMetadata(hashes: string[], { db }: ResourceContext): P
   return new Map(rows.map((row) => [row.sha1, { ...pickKnown(row), icons: row.icons ?? [] }]))
 }
 
-/** Kinds of metadata that the parsers can find in files, by the folder of the instance that contains these files. */
+/** Kinds of metadata that show that a file was recognized, by the folder of the instance that contains the file. */
 const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
   mods: ['forge', 'fabric', 'quilt', 'neoforge'],
   resourcepacks: ['resourcepack'],
@@ -44,7 +44,7 @@ const readKinds: Partial<Record<ResourceDomain, (keyof ResourceMetadata)[]>> = {
 const lacksMods = ({ forge, neoforge, quilt }: StoredMetadata) => [forge, neoforge, quilt].some((mod) => mod && !mod.carriedNeeds)
 
 /**
- * Whether reading a file may add to its stored metadata. Files without any result of a parser are read again once per start:
+ * Whether reading a file may add to its stored metadata. Files that were not recognized are read again once per start:
  * newer parsers may recognize them, or all their metadata came from a market.
  */
 export function isWorthReadingAgain(

@@ -64,7 +64,7 @@ export interface TaskChangedPayload {
   chunkSize?: number
 }
 
-/** Changes of tasks, sent to windows at most twice a second. `adds` has to be applied first. */
+/** Changes of tasks that are sent to windows together. `adds` has to be applied first. */
 export interface TaskBatch {
   adds: TaskAddedPayload[]
   updates: TaskChangedPayload[]
