@@ -18,7 +18,7 @@ export interface InstanceFile {
 export interface InstalledFile extends InstanceFile {
   /** The file as its source has it, with its path there. Only set if the user has switched the mod on or off, or taken another version from a market. */
   original?: InstanceFile
-  /** Whether the player had the mod from elsewhere before a friend shared it. It then stays when the friend no longer has it. */
+  /** Whether the player had the mod from elsewhere before a friend shared it. It then stays when the friend no longer has it, or switches it off. */
   isOwn?: boolean
 }
 

@@ -968,15 +968,18 @@ test("a friend's new version replaces the player's own mod, whatever its name is
   expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['a.jar', 'b.jar', 'c.jar', 'd.jar', 'iris-fabric-1.7.5+mc1.20.1.jar'])
 })
 
-test('a mod that the player had before stays on when the friend switches it off', async () => {
-  const [own, given] = await Promise.all([createFabricMod('own'), createFabricMod('given')])
+test('a mod that the player had before stays on when the friend switches it off, unless for its next version', async () => {
+  const [own, next, given] = await Promise.all([createFabricMod('own', '1'), createFabricMod('own', '2'), createFabricMod('given')])
   const game = await start({ 'mods/own.jar': own })
   const { share, take } = meetFriends(game)
   await take(share('alice', 'mods/own.jar', own), share('alice', 'mods/given.jar', given))
+  const off = [share('alice', 'mods/own.jar.disabled', own), share('alice', 'mods/given.jar.disabled', given)]
   for (const _ of ['once', 'again']) {
-    await take(share('alice', 'mods/own.jar.disabled', own), share('alice', 'mods/given.jar.disabled', given))
+    await take(...off)
     expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['given.jar.disabled', 'own.jar'])
   }
+  await take(...off, share('alice', 'mods/other-name.jar', next))
+  expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['given.jar.disabled', 'other-name.jar'])
 })
 
 test("a friend's world replaces the player's as a whole, but not while it is played", async () => {

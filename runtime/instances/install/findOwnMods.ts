@@ -7,6 +7,7 @@ import { isModPath, isOff } from '#shared/instances/switchedMods'
 import type { ResourceManager } from '../../resources/ResourceManager.ts'
 import { findProjects } from './findProjects.ts'
 import type { MergedFile } from './mergeFiles.ts'
+import { isOwnAgain } from './modSwitches.ts'
 import { getOriginal, type FindStaged } from './pairFiles.ts'
 
 const FILES_AT_ONCE = 16
@@ -43,11 +44,10 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
   }
 }
 
-/** Mods of the instance that are not among these files, neither in the old version nor in the new one. */
+/** Mods of the instance that are neither the old nor the new version of one of these files, and those that are the player's own again. */
 async function listOwnMods(instancePath: string, files: MergedFile[], resources: ResourceManager): Promise<InstalledFile[]> {
   // New mods are listed by the names at their source: switched on or off like the player's own version, they can have its name.
-  // If the player had a mod before the friend did, its next version may be among the new files, under another name.
-  const known = files.filter(({ before, now }) => now || !before?.isOwn)
+  const known = files.filter((file) => !isOwnAgain(file))
   const listed = new Set(known.flatMap(({ before, now }) => [before?.path.toLowerCase(), now && getOriginal(now).path.toLowerCase()]))
   const paths = (await readdir(join(instancePath, 'mods')).catch(() => [])).map((name) => `mods/${name}`)
   const own = paths.filter((path) => isModPath(path) && !listed.has(path.toLowerCase()))

@@ -10,7 +10,7 @@ import { isContentFile } from '../content/isContentFile.ts'
 import { isSameContent, type CompareContent } from './compareContent.ts'
 import { hasOwnShaders } from './hasOwnShaders.ts'
 import { decide, type PlayersFile } from './mergeRules.ts'
-import { keepEnabledState } from './modSwitches.ts'
+import { isOwnAgain, keepEnabledState } from './modSwitches.ts'
 import { getOriginal, type FilePair } from './pairFiles.ts'
 import { findPlayersWorlds, getWorld } from './worlds.ts'
 
@@ -77,8 +77,9 @@ export async function mergeFiles(
     // A modpack only replaces mods of the player if the game would load both versions.
     const rivals = own.filter((mod) => kind === 'friend' || (!isOff(mod) && !isOff(now!)))
     const playersFile = await findPlayersFile({ before, now }, present, !!target || rivals.length > 0)
-    // If the player had the mod before, in any version, it stays when the friend no longer has it.
+    // Whether the player had the mod before, in any version.
     if (now && kind === 'friend') now.isOwn = rivals.length > 0 || playersFile === 'own' || playersFile === 'changed'
+    if (isOwnAgain({ before, now })) return []
     if (isThere && (isInPlace || !present)) return [{ file: now, operation: 'keep' }]
 
     const rule = decide(kind, playersFile, !now ? 'none' : before && isSameContent(getOriginal(before), now) ? 'same' : 'other')

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { InstalledFile, InstanceFile } from '#shared/instances/InstanceFile'
 import { getSwitchedPath, isOff } from '#shared/instances/switchedMods'
 import { exists } from '../../files/presence.ts'
-import { getOriginal } from './pairFiles.ts'
+import { getOriginal, type FilePair } from './pairFiles.ts'
 
 /** Finds a file of an instance by its present name: switching a mod on or off renames it. */
 export async function findSwitched(instancePath: string, file: InstalledFile): Promise<InstalledFile> {
@@ -10,6 +10,12 @@ export async function findSwitched(instancePath: string, file: InstalledFile): P
   const path = getSwitchedPath(file.path)
   return (await exists(join(instancePath, path))) ? { ...file, path, original: getOriginal(file) } : file
 }
+
+/**
+ * Whether the player has a mod on that they had before a friend shared it, and that the friend no longer has, or has switched off. It
+ * then stays on, as worlds would lose its blocks.
+ */
+export const isOwnAgain = ({ before, now }: FilePair) => !!before?.isOwn && !isOff(before) && (!now || isOff(getOriginal(now)))
 
 /**
  * Gives a new mod the name that it will have: on or off as the player has switched the present one, or else as in the modpack, the
@@ -21,7 +27,7 @@ export async function findSwitched(instancePath: string, file: InstalledFile): P
  */
 export function keepEnabledState(now: InstalledFile, before: InstalledFile | undefined, own: InstanceFile[], names: ReadonlySet<string | undefined>) {
   const original = getOriginal(now)
-  const isChoice = before?.isOwn || (before ? isOff(before) !== isOff(getOriginal(before)) : own.length > 0)
+  const isChoice = before ? isOff(before) !== isOff(getOriginal(before)) : own.length > 0
   const isToBeOff = isChoice ? [...own, ...(before ? [before] : [])].every(isOff) : isOff(original)
   const switched = getSwitchedPath(original.path)
   const isSwitched = isToBeOff !== isOff(original) && !names.has(switched.toLowerCase())
