@@ -56,4 +56,5 @@ test('a version is found by its id, or by exactly its loaders', () => {
     undefined,
     'forge',
   ])
+  expect(findMatchedVersion(versions, '', { minecraft: 'forge', forge: '47.1.0' })?.id).toBe('forge')
 })

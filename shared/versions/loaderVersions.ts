@@ -104,7 +104,8 @@ function hasExactly(version: VersionHeader, wanted: RuntimeVersions): boolean {
   const { minecraft, forge, neoForged } = wanted
   const isForgeMatched = forge && version.forge ? isSameForgeVersion(forge, version.forge, minecraft) : !forge && !version.forge
   return (
-    version.minecraft === minecraft &&
+    // Some games from other launchers were stored with the id of their version in place of Minecraft's.
+    [version.minecraft, version.id].includes(minecraft) &&
     isForgeMatched &&
     getBareVersion(version.neoForged, minecraft) === getBareVersion(neoForged || '', minecraft) &&
     version.labyMod === (wanted.labyMod || '') &&
