@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type {
   DesktopHost,
   DesktopHostEvents,
@@ -36,6 +37,9 @@ import { PageNotifications } from './PageNotifications.ts'
 
 /** Maximum number of files that an error message lists. */
 const MANY_FILES = 5
+
+/** Timeout for Windows or macOS to tell where the displays are, in ms, as a window waits for it. */
+const DISPLAYS_TIMEOUT = 5000
 
 /** Objects that live as long as one process of the browser. */
 interface Engine {
@@ -141,7 +145,7 @@ export class ChromiumHost extends EventEmitter<DesktopHostEvents> implements Des
 
   async getDisplays(): Promise<Rectangle[]> {
     if (process.platform === 'linux') return (await this.getDesktop())?.getDisplays() ?? []
-    return this.firstDisplays ?? getDisplays()
+    return Promise.race([this.firstDisplays ?? getDisplays(), sleep(DISPLAYS_TIMEOUT, [], { ref: false })])
   }
 
   setRequestHandler(handler: PageRequestHandler) {

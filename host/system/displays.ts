@@ -1,9 +1,6 @@
 import type { Rectangle } from '../DesktopHost.ts'
 import { runAppleScript, runPowerShell } from './runProgram.ts'
 
-/** Timeout for the system's answer, in ms. The first window waits for it. */
-const PATIENCE = 5000
-
 const WINDOWS_SCRIPT = `
 Add-Type -AssemblyName System.Windows.Forms
 $displays = [Windows.Forms.Screen]::AllScreens | ForEach-Object {
@@ -26,7 +23,7 @@ function run() {
 
 /** Bounds of the displays on Windows and macOS; empty if the system does not tell. */
 export async function getDisplays(): Promise<Rectangle[]> {
-  const { output } = await (process.platform === 'darwin' ? runAppleScript(MAC_SCRIPT, [], PATIENCE) : runPowerShell(WINDOWS_SCRIPT, {}, PATIENCE))
+  const { output } = await (process.platform === 'darwin' ? runAppleScript(MAC_SCRIPT) : runPowerShell(WINDOWS_SCRIPT))
   try {
     return JSON.parse(output)
   } catch {

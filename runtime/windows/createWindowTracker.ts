@@ -90,7 +90,7 @@ function parseGeometry(content: string): WindowGeometry {
 /** Whether a window is completely on one of the displays. On a display that was unplugged, the user could not reach it. */
 async function isOnDisplay({ x, y, width, height }: WindowGeometry, host: DesktopHost): Promise<boolean> {
   if (x === null || y === null) return false
-  // Displays are only requested if there is a position: Windows and macOS start a program for this, while the window waits.
+  // Displays are only requested if there is a position: Windows and macOS may start a program for this, while the window waits.
   const displays = await host.getDisplays()
   return displays.some((display) => x >= display.x && y >= display.y && x + width <= display.x + display.width && y + height <= display.y + display.height)
 }
