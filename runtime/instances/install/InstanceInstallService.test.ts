@@ -978,6 +978,8 @@ test('a mod that the player had before stays on when the friend switches it off,
     await take(...off)
     expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['given.jar.disabled', 'own.jar'])
   }
+  await take(...off, share('alice', 'mods/other-name.jar.disabled', next))
+  expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['given.jar.disabled', 'other-name.jar.disabled', 'own.jar'])
   await take(...off, share('alice', 'mods/other-name.jar', next))
   expect(readdirSync(join(game.path, 'mods')).sort()).toEqual(['given.jar.disabled', 'other-name.jar'])
 })

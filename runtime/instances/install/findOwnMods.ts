@@ -38,8 +38,10 @@ export async function findOwnMods(instancePath: string, files: MergedFile[], res
         ? ids.every((id) => allIds.has(id)) && ids.some((id) => newIds[place]!.includes(id))
         : compareProjects(mod, now!)
     const versions = coming.filter(isVersionOf)
-    // Some friends and modpacks keep an old version, switched off. It must not come on beside the new one.
-    const file = versions.find(({ now }) => !isOff(getOriginal(now!))) ?? versions[0]
+    // Some friends and modpacks keep an old version, switched off. It must not come on beside the new one, nor in place of a mod that
+    // is the player's own again.
+    const isAgain = files.some((file) => isOwnAgain(file) && file.before!.path === mod.path)
+    const file = versions.find(({ now }) => !isOff(getOriginal(now!))) ?? (isAgain ? undefined : versions[0])
     if (file) (file.own ??= []).push(mod)
   }
 }

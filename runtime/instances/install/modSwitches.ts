@@ -12,8 +12,8 @@ export async function findSwitched(instancePath: string, file: InstalledFile): P
 }
 
 /**
- * Whether the player has a mod on that they had before a friend shared it, and that the friend no longer has, or has switched off. It
- * then stays on, as worlds would lose its blocks.
+ * Whether a friend no longer has a mod that the player had on before, or has switched it off. It then stays on, as worlds would lose
+ * its blocks, unless another version of it takes its place.
  */
 export const isOwnAgain = ({ before, now }: FilePair) => !!before?.isOwn && !isOff(before) && (!now || isOff(getOriginal(now)))
 
