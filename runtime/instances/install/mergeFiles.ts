@@ -77,8 +77,9 @@ export async function mergeFiles(
     // A modpack only replaces mods of the player if the game would load both versions.
     const rivals = own.filter((mod) => kind === 'friend' || (!isOff(mod) && !isOff(now!)))
     const playersFile = await findPlayersFile({ before, now }, present, !!target || rivals.length > 0)
-    // Whether the player had the mod before, in any version.
+    // If the player had the mod before, in any version, it stays when the friend no longer has it.
     if (now && kind === 'friend') now.isOwn = rivals.length > 0 || playersFile === 'own' || playersFile === 'changed'
+    // Such a mod is not listed as kept, since a kept file cannot make room for another version of the mod.
     if (isOwnAgain({ before, now })) return []
     if (isThere && (isInPlace || !present)) return [{ file: now, operation: 'keep' }]
 
