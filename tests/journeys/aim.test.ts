@@ -104,6 +104,8 @@ journey('a player clicks quickly, and gets what they have aimed at', async ({ ho
     await page.locator('::-p-aria([name="Market"][role="tab"])').click()
     await page.waitForSelector('#left-pane .install')
     const places = (await findPlaces(page, '#left-pane .install')).slice(0, NAMES.length)
+    // The first mod takes 5 s, so that the others already wait for it when the window closes, also on a busy machine.
+    world.disturb(/amber\.jar/, { delay: 5000 })
     for (const place of places) await click(display, place)
     // The launcher finishes waiting installations after its window is closed.
     await display.xdotool('key', 'alt+F4')
